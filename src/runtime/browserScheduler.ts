@@ -1,0 +1,14 @@
+// The one clock of the page, shared by all controllers and services.
+import type { Scheduler } from "../contracts/Scheduler"
+
+export const browserScheduler: Scheduler = Object.freeze({
+  nowUnixMs: () => Date.now(),
+  schedule: (fn: () => void, ms: number) => {
+    const timer = setTimeout(fn, ms)
+    return { cancel: () => clearTimeout(timer) }
+  },
+  repeat: (fn: () => void, ms: number) => {
+    const timer = setInterval(fn, ms)
+    return { cancel: () => clearInterval(timer) }
+  },
+})
