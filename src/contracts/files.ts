@@ -1,0 +1,69 @@
+// Files on the vehicle, as the program reads and writes them over MAVLink FTP.
+
+export type RemoteEntryKind = "file" | "directory"
+
+export type RemoteEntry = {
+  readonly name: string
+  readonly path: string
+  readonly kind: RemoteEntryKind
+  /** Files only; absent when the vehicle does not tell. */
+  readonly sizeBytes?: number
+}
+
+export type TransferProgress = {
+  readonly bytesReceived: number
+  /** 0 when the size is not known. */
+  readonly totalBytes: number
+}
+
+/** Whoever starts long work keeps the handle and passes the signal on. */
+export type AbortHandle = Pick<AbortController, "signal" | "abort">
+
+export type RemoteReadOptions = {
+  /** How long one request may wait for its answer. */
+  readonly timeoutMs?: number
+  /** Stop after this many bytes. */
+  readonly byteLimit?: number
+  /** Fail beyond this many bytes. */
+  readonly maxBytes?: number
+  readonly signal?: AbortSignal
+  readonly onProgress?: (progress: TransferProgress) => void
+}
+
+export type RemoteBurstOptions = Omit<RemoteReadOptions, "byteLimit">
+
+/** An existing file is replaced unless `overwrite` is false. */
+export type RemoteUploadOptions = { readonly overwrite?: boolean }
+
+/** The vehicle's files. Operations queue up: one runs at a time. */
+export type RemoteFileClient = {
+  readonly listRemoteDirectory: (path: string) => Promise<readonly RemoteEntry[]>
+  readonly downloadRemoteFile: (path: string) => Promise<Uint8Array>
+  readonly readRemoteFile: (path: string, options?: RemoteReadOptions) => Promise<Uint8Array>
+  readonly readRemoteTextFile: (path: string, options?: RemoteReadOptions) => Promise<string>
+  readonly readRemoteFilePrefix: (
+    path: string,
+    byteCount: number,
+    options?: RemoteReadOptions,
+  ) => Promise<Uint8Array>
+  readonly downloadRemoteFileBurst: (path: string, options?: RemoteBurstOptions) => Promise<Uint8Array>
+  readonly uploadRemoteFile: (path: string, bytes: Uint8Array, options?: RemoteUploadOptions) => Promise<void>
+  readonly deleteRemotePath: (path: string, kind?: RemoteEntryKind) => Promise<void>
+  readonly renameRemotePath: (oldPath: string, newPath: string) => Promise<void>
+  readonly createRemoteDirectory: (path: string) => Promise<void>
+}
+
+/** One serial port, as the vehicle's own port report lists it. The short form has only the first four. */
+export type UartMapping = {
+  readonly serialPortNumber: number
+  readonly hardwarePort: string
+  readonly txActive: boolean
+  readonly rxActive: boolean
+  readonly txDma?: boolean
+  readonly rxDma?: boolean
+  readonly txBytes?: number
+  readonly rxBytes?: number
+  readonly txThroughput?: number
+  readonly rxThroughput?: number
+  readonly rxDroppedBytes?: number
+}
