@@ -1,0 +1,182 @@
+// What a screen is made of, and what all screens may read. A controller lives as long as the page: it
+// follows the vehicle and publishes snapshots. A view is mounted while its page is shown, and draws them.
+// A field that does not apply is a missing key, never undefined.
+import type { ParameterSyncStatus } from "./parameters"
+import type { SensorInventoryEntry } from "./sensors"
+import type { StatusTextEntry } from "./vehicle"
+
+// ---- Views
+
+export type PageView = {
+  /**
+   * Draws the screen into the container and follows its controller. Called again and again while the page
+   * is shown: a screen that is mounted there already does nothing, or renders in place.
+   */
+  readonly mount: (container: HTMLElement, variant?: string) => void
+  /** Called four times a second while another page is shown: costs nothing when the screen isn't mounted. */
+  readonly unmount: () => void
+  /** True while the screen must not be left. */
+  readonly locked?: () => boolean
+}
+
+// ---- Controllers
+
+/** Something that publishes whole snapshots: the same object for as long as nothing has changed. */
+export type SnapshotSource<Snapshot> = {
+  /** A plain record. Reading it never fails. */
+  readonly getSnapshot: () => Snapshot
+  /** Calls the listener, without arguments, after each change. The result ends that. */
+  readonly subscribe: (listener: () => void) => () => void
+}
+
+/** `Runtime` names the few operations of the connected vehicle that this controller uses. */
+export type PageController<Snapshot, Runtime> = SnapshotSource<Snapshot> & {
+  /** A link is about to open: follow its vehicle. */
+  readonly attach: (runtime: Runtime) => void
+  /** The link is gone, and with it all that belonged to it. */
+  readonly detach: () => void
+}
+
+/** Controllers that hold fields back, or limits low, until the user asks for expert mode. */
+export type ExpertSwitch = { readonly setExpertMode: (on: boolean) => void }
+
+/** One staged change of a parameter. */
+export type ParameterDraft = {
+  readonly id: string
+  /** The vehicle's value when the change was first staged. */
+  readonly before: number
+  readonly value: number
+}
+
+/** What the user is asked to confirm. Only `apply(token)` writes it, and only while nothing has changed. */
+export type WriteReview = {
+  readonly token: string
+  readonly plan: readonly ParameterDraft[]
+}
+
+// ---- Dialogs
+
+export type ConfirmOptions = { readonly title?: string; readonly confirmLabel?: string }
+
+/** One question at a time: a second one, asked while the first is open, is answered false at once. */
+export type Dialogs = {
+  readonly confirm: (message: string, options?: ConfirmOptions) => Promise<boolean>
+  /** Answers the open question with false. */
+  readonly cancel: () => void
+}
+
+// ---- The overview: the vehicle's state as texts that are ready to be shown
+
+export type OverviewReading = {
+  /** Present only while the reading is valid. */
+  readonly value?: number | string | boolean
+  /** "—" unless the reading is valid. */
+  readonly text: string
+  readonly unit: string
+  readonly observedAt?: number
+  /** stale: older than five seconds. */
+  readonly state: "valid" | "stale" | "missing"
+}
+
+/** A reading that the user can choose for the overview. Those of raw messages have longer ids. */
+export type OverviewField = OverviewReading & {
+  readonly id: string
+  readonly label: string
+  readonly source: string
+}
+
+export type OverviewSensorId = "gyro" | "accel" | "compass" | "baro" | "gps" | "flow"
+
+export type OverviewSensor = {
+  readonly id: OverviewSensorId
+  readonly state: "healthy" | "unhealthy" | "stale" | "unknown"
+}
+
+/** The board in our catalogue. */
+export type BoardResource = {
+  readonly name: string
+  readonly sourceUrl: string
+  readonly documentationUrl?: string
+  readonly wiringUrl?: string
+  readonly photos: readonly BoardPhoto[]
+}
+
+export type BoardPhoto = {
+  readonly path: string
+  readonly label: string
+  /** The picture shows the board's family, not this very product. */
+  readonly family: boolean
+}
+
+export type OverviewIdentity = {
+  readonly name?: string
+  /** For example "ArduCopter". */
+  readonly vehicle?: string
+  readonly firmware?: string
+  readonly uid?: string
+  readonly boardType?: number
+  readonly systemId?: number
+  readonly componentId?: number
+  readonly armed?: boolean
+}
+
+export type OverviewSnapshot = {
+  /** The link is up and the vehicle identified. */
+  readonly connected: boolean
+  readonly supported: boolean
+  readonly boardResource?: BoardResource
+  readonly identity: OverviewIdentity
+  readonly battery: {
+    readonly total: OverviewReading
+    readonly averageCell: OverviewReading
+    readonly remaining: OverviewReading
+    /** The cell count in use. */
+    readonly cells?: number
+    readonly manualCells?: number
+  }
+  /** All six, always in the same order. */
+  readonly sensors: readonly OverviewSensor[]
+  readonly inventory: readonly SensorInventoryEntry[]
+  readonly parameters: {
+    readonly status: ParameterSyncStatus
+    readonly downloaded: number
+    readonly total: number
+  }
+  readonly gps: {
+    readonly satellites: OverviewReading
+    /** For example "3D Fix". */
+    readonly fix?: string
+    readonly hdop: OverviewReading
+    /** The program itself feeds the vehicle a position. */
+    readonly synthetic: boolean
+  }
+  readonly attitude: {
+    readonly roll: OverviewReading
+    readonly pitch: OverviewReading
+    readonly yaw: OverviewReading
+  }
+  readonly cpu: {
+    readonly load: OverviewReading
+    readonly loopRateConfigured: OverviewReading
+    readonly temperature: OverviewReading
+  }
+  readonly prearm: {
+    readonly state: "armed" | "passing" | "blocked" | "stale" | "unknown"
+    readonly issues: readonly { readonly text: string; readonly ageSeconds: number }[]
+  }
+  readonly hud: {
+    readonly altitude: OverviewReading
+    readonly groundSpeed: OverviewReading
+    readonly climb: OverviewReading
+    readonly voltage: OverviewReading
+    readonly current: OverviewReading
+    readonly power: OverviewReading
+    readonly satellites: OverviewReading
+    readonly hdop: OverviewReading
+  }
+  /** What the vehicle itself said, newest first. */
+  readonly messages: readonly StatusTextEntry[]
+  readonly fields: readonly OverviewField[]
+  readonly selectedIds: readonly string[]
+  readonly selectedFields: readonly OverviewField[]
+}
