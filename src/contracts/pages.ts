@@ -123,6 +123,8 @@ export type OverviewIdentity = {
 export type OverviewSnapshot = {
   /** The link is up and the vehicle identified. */
   readonly connected: boolean
+  /** Connected, but the last heartbeat is older than five seconds: nothing shown may pass for current. */
+  readonly silent: boolean
   readonly supported: boolean
   readonly boardResource?: BoardResource
   readonly identity: OverviewIdentity
