@@ -52,18 +52,3 @@ export type RemoteFileClient = {
   readonly renameRemotePath: (oldPath: string, newPath: string) => Promise<void>
   readonly createRemoteDirectory: (path: string) => Promise<void>
 }
-
-/** One serial port, as the vehicle's own port report lists it. The short form has only the first four. */
-export type UartMapping = {
-  readonly serialPortNumber: number
-  readonly hardwarePort: string
-  readonly txActive: boolean
-  readonly rxActive: boolean
-  readonly txDma?: boolean
-  readonly rxDma?: boolean
-  readonly txBytes?: number
-  readonly rxBytes?: number
-  readonly txThroughput?: number
-  readonly rxThroughput?: number
-  readonly rxDroppedBytes?: number
-}
