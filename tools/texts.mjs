@@ -1,0 +1,93 @@
+// For those who write data/texts.
+//   node tools/texts.mjs                     how far each share is
+//   node tools/texts.mjs show 3 [page]       what share 3 has to write, with the facts
+//   node tools/texts.mjs check 3             what is missing, unknown, copied or badly formed in share 3
+// Add --documentation <folder> to see the published paragraphs, and to have texts compared with them.
+import { parseArgs } from "node:util"
+import { checkShare } from "./texts/check.mjs"
+import { readDocumentation } from "./texts/documentation.mjs"
+import { writingWork } from "./texts/work.mjs"
+
+/** What fits into one reading. */
+const PAGE_CHARACTERS = 24_000
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { documentation: { type: "string" } },
+})
+const [command = "status", share, page = "1"] = positionals
+const documentation = readDocumentation(values.documentation)
+const all = writingWork()
+const work = all.find(({ share: { number } }) => number === Number(share))
+
+if (command === "status") {
+  for (const each of all) {
+    const { written, names } = checkShare(each, all, documentation)
+    const descriptions = `${written} of ${each.descriptions.size} descriptions`
+    console.log(`${each.share.file.padEnd(34)}${descriptions.padEnd(28)}${names} of ${each.names.size} names`)
+  }
+} else if (!work) {
+  fail(`Name a share from 1 to ${all.length}.`)
+} else if (command === "show") {
+  const names = namesByKey(work.names)
+  printPage([...work.descriptions].map(([key, description]) => describe(key, description, names.get(key))))
+} else if (command === "check") {
+  const { problems } = checkShare(work, all, documentation)
+  for (const problem of problems) console.log(problem)
+  console.log(problems.length === 0 ? "Nothing to complain about." : `${problems.length} problems`)
+  process.exitCode = problems.length === 0 ? 0 : 1
+} else {
+  fail(`There is no command "${command}".`)
+}
+
+function describe(key, { ids, entry, roverOrSub }, names) {
+  const facts = ["units", "range", "increment", "values", "bitmask"]
+    .filter(column => entry[column] !== undefined)
+    .map(column => `${column} ${shorten(cellText(entry[column]))}`)
+  if (entry.rebootRequired) facts.push("reboot")
+  const others = ids.length > 1 && !key.includes("{n}") ? ids.slice(0, 8).join(" ") : ""
+  const lines = [key, `  ${cellText(entry.title)}${facts.length > 0 ? ` | ${facts.join(" | ")}` : ""}`]
+  if (others) lines.push(`  for ${others}${ids.length > 8 ? ` and ${ids.length - 8} more` : ""}`)
+  const paragraph = documentation(ids[0], roverOrSub)
+  if (paragraph) lines.push(`    ${paragraph}`)
+  if (names) lines.push(`  names: ${names.join("  ·  ")}`)
+  return lines.join("\n")
+}
+
+function namesByKey(names) {
+  const byKey = new Map()
+  for (const [name, key] of names) byKey.set(key, [...(byKey.get(key) ?? []), name])
+  return byKey
+}
+
+function cellText(cell) {
+  if (typeof cell === "string") return cell
+  return Object.entries(cell)
+    .map(([contexts, text]) => `[${contexts}] ${text ?? "-"}`)
+    .join(" ")
+}
+
+function shorten(text) {
+  return text.length > 260 ? `${text.slice(0, 260)}…` : text
+}
+
+function printPage(items) {
+  const pages = [[]]
+  let length = 0
+  for (const item of items) {
+    if (length + item.length > PAGE_CHARACTERS) {
+      pages.push([])
+      length = 0
+    }
+    pages[pages.length - 1].push(item)
+    length += item.length + 1
+  }
+  const shown = pages[Number(page) - 1]
+  if (!shown) fail(`Share ${share} has ${pages.length} pages.`)
+  else console.log(`${shown.join("\n")}\n\npage ${page} of ${pages.length}`)
+}
+
+function fail(message) {
+  console.error(message)
+  process.exitCode = 1
+}
