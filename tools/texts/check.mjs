@@ -18,7 +18,8 @@ export function checkShare({ share, descriptions, names }, all, documentation) {
   const everyKey = new Set(
     all.flatMap(work => [...work.descriptions].flatMap(([key, { ids }]) => [key, ...ids])),
   )
-  const everyName = new Set(all.flatMap(work => [...work.names.keys()]))
+  const common = parseNames(readTextFile("00-common.names.txt"), "").names
+  const everyName = new Set([...common.keys(), ...all.flatMap(work => [...work.names.keys()])])
   const isKnown = parameterNames()
   const missing = []
   let written = 0
@@ -94,6 +95,7 @@ function avoidedWords(where, chinese) {
 /** The texts of all shares, since one share may use what another wrote, and those of this share alone. */
 function readAll(kind, parse, field, problems, share) {
   const everywhere = new Map()
+  const files = new Map()
   let here = new Map()
   for (const file of textFiles(kind)) {
     const parsed = parse(readTextFile(file), file)
@@ -103,7 +105,8 @@ function readAll(kind, parse, field, problems, share) {
       problems.push(...parsed.problems)
     }
     for (const [key, value] of parsed[field]) {
-      if (mine && everywhere.has(key)) problems.push(`"${key}" was written in an earlier file too`)
+      if (mine && everywhere.has(key)) problems.push(`"${key}" was written in ${files.get(key)} too`)
+      files.set(key, file)
       everywhere.set(key, value)
     }
   }
