@@ -1,0 +1,11 @@
+// Everything that a screen is put together from, in one import. README.md beside this file shows how.
+export { confirmParameterWrite } from "./confirmParameterWrite"
+export { dialogs } from "./dialogs"
+export { type Attributes, attributes, type Content, escapeHtml, html, Markup } from "./html"
+export { type IconName, icon } from "./icons"
+export { type Modal, openModal } from "./modal"
+export * from "./parts/controls"
+export * from "./parts/data"
+export * from "./parts/layout"
+export { assignEventHandler, corvanePatchHTML } from "./patch"
+export { createScreen, type Screen, type ScreenOptions } from "./screen"

@@ -1,0 +1,85 @@
+// Everything that can be pressed, ticked, chosen or typed into. Options that a part doesn't know become
+// attributes of its control: ids, data attributes, names for screen readers, `disabled`.
+import { type Attributes, attributes, type Content, html, type Markup } from "../html"
+import { type IconName, icon } from "../icons"
+
+export type ButtonOptions = Attributes & {
+  /** primary: the step that comes next, one per screen. bare: no frame until it is pointed at. */
+  readonly look?: "plain" | "primary" | "pending" | "warning" | "bare"
+  readonly icon?: IconName
+}
+
+export function button(label: Content, options: ButtonOptions = {}): Markup {
+  const { look = "plain", icon: drawing, ...more } = options
+  const classes = `button${look === "plain" ? "" : ` ${look}`}${label ? "" : " icon-only"}`
+  return html`<button type="button" class="${classes}"${attributes(more)}>${drawing && icon(drawing)}${label && html`<span>${label}</span>`}</button>`
+}
+
+export type TextFieldOptions = Attributes & {
+  readonly value: string | number
+  /** Stands quietly inside the field, at its right end. */
+  readonly unit?: string
+  readonly type?: "text" | "search" | "password" | "url"
+}
+
+/** Numbers are typed as text too: only so can a screen say what is wrong with them. */
+export function textField(options: TextFieldOptions): Markup {
+  const { value, unit, type = "text", ...more } = options
+  const defaults = { type, value, spellcheck: "false", autocomplete: "off" }
+  const input = html`<input class="control"${attributes({ ...defaults, ...more })}>`
+  return unit ? html`<span class="with-unit">${input}<span class="unit">${unit}</span></span>` : input
+}
+
+export type Choice = {
+  readonly value: string | number
+  readonly label: string
+  readonly disabled?: boolean
+}
+
+export type SelectOptions = Attributes & { readonly value?: string | number }
+
+/** The page gives every such list a popup with a search field. */
+export function selectField(choices: readonly Choice[], options: SelectOptions = {}): Markup {
+  const { value: chosen, ...more } = options
+  return html`<select class="control"${attributes(more)}>${choices.map(
+    ({ value, label, disabled = false }) =>
+      html`<option${attributes({ value, disabled, selected: String(value) === String(chosen) })}>${label}</option>`,
+  )}</select>`
+}
+
+export function checkBox(label: Content, options: Attributes = {}): Markup {
+  return html`<label class="check"><input type="checkbox"${attributes(options)}><span>${label}</span></label>`
+}
+
+/** For a thing that is on or off, and changes at once. */
+export function switchBox(label: Content, options: Attributes = {}): Markup {
+  return html`<label class="check"><input type="checkbox" role="switch"${attributes(options)}>${label && html`<span>${label}</span>`}</label>`
+}
+
+export type Tab = { readonly id: string; readonly label: string; readonly disabled?: boolean }
+
+/** Each tab is a button with `data-tab`. The arrow keys move between them (see keyboard.ts). */
+export function tabs(label: string, entries: readonly Tab[], chosenId: string): Markup {
+  return html`<div class="tabs" role="tablist" aria-label="${label}">${entries.map(
+    ({ id, label: text, disabled = false }) => {
+      const chosen = id === chosenId
+      const state = { "aria-selected": String(chosen), tabindex: chosen ? 0 : -1, disabled }
+      return html`<button type="button" role="tab" class="tab" id="tab-${id}" data-tab="${id}"${attributes(state)}>${text}</button>`
+    },
+  )}</div>`
+}
+
+export type BitChoice = { readonly bit: number; readonly label: string; readonly set: boolean }
+
+/** A bitmask: folded, it says how many bits are set. Each tick box carries `data-bit`. */
+export function bitMenu(key: string, bits: readonly BitChoice[], options: Attributes = {}): Markup {
+  const count = bits.filter(bit => bit.set).length
+  const { disabled = false, ...more } = options
+  return html`
+    <details class="bitmask-menu" data-bits="${key}"${attributes(more)}>
+      <summary class="control">${count > 0 ? `已选 ${count} 项` : "未选择"}</summary>
+      <div class="bitmask-list">${bits.map(({ bit, label, set }) =>
+        checkBox(html`${label} <small>${bit}</small>`, { "data-bit": bit, checked: set, disabled }),
+      )}</div>
+    </details>`
+}

@@ -1,0 +1,225 @@
+// Draws markup into a live element by changing only what differs. Focus, the text being typed, open folds,
+// scroll positions and handlers survive, because the elements themselves do. Elements are told apart by id,
+// or by one of the data attributes below: give one to everything that repeats.
+//
+// Two attributes mark what the markup doesn't own:
+//   data-island   a map, a canvas, a 3D view: the element is left as it is once it stands there
+//   data-guest    an element that somebody else has put here, such as an open popup: it is passed over
+import type { Markup } from "./html"
+
+const KEY_ATTRIBUTES = [
+  "data-log-field",
+  "data-log-row",
+  "data-row",
+  "data-group",
+  "data-channel",
+  "data-timer-group",
+  "data-menu",
+  "data-bits",
+  "data-param",
+  "data-config",
+  "data-log-bit",
+  "data-log-choice",
+  "data-mask",
+  "data-bit",
+  "data-field",
+  "data-port",
+  "data-instance",
+  "data-battery-monitor",
+  "data-battery-field",
+  "data-port-field",
+  "data-osd-category",
+  "data-osd-param",
+  "data-osd-screen",
+  "data-fold",
+] as const
+
+/** What was drawn last into an element, and whether anything has touched it since. */
+type Drawing = { text: string; readonly changes: MutationObserver; touched: boolean }
+
+const drawings = new WeakMap<Element, Drawing>()
+
+/** Per root, the element that lost the focus by becoming disabled. It gets it back when it is enabled. */
+const waitingForFocus = new WeakMap<Element, HTMLElement>()
+
+export function corvanePatchHTML(target: Element, markup: Markup | string): void {
+  const text = String(markup)
+  const drawing = drawings.get(target) ?? observe(target)
+  if (drawing.changes.takeRecords().length > 0) drawing.touched = true
+  if (drawing.text === text && !drawing.touched) {
+    // Nothing to draw, but a control that the user has changed must show what the markup says.
+    for (const field of target.querySelectorAll("input,select,textarea")) {
+      if (!isBeingTyped(field, document.activeElement)) followMarkup(field)
+    }
+    return
+  }
+  const template = document.createElement("template")
+  template.innerHTML = text
+  globalThis.corvaneParameterHelp?.prepare(template.content)
+  morphPreservingFocus(target, template.content)
+  drawing.changes.takeRecords()
+  drawing.text = text
+  drawing.touched = false
+}
+
+function observe(target: Element): Drawing {
+  const drawing: Drawing = {
+    text: "",
+    touched: true,
+    changes: new MutationObserver(() => {
+      drawing.touched = true
+    }),
+  }
+  drawing.changes.observe(target, { subtree: true, childList: true, attributes: true, characterData: true })
+  drawings.set(target, drawing)
+  return drawing
+}
+
+export function morphPreservingFocus(root: Element, fragment: DocumentFragment): void {
+  const focused = document.activeElement
+  const candidate =
+    focused instanceof HTMLElement && focused !== root && root.contains(focused)
+      ? focused
+      : waitingForFocus.get(root)
+  waitingForFocus.delete(root)
+  morphChildren(root, fragment, focused)
+  if (!candidate || !root.contains(candidate)) return
+  const disabled = candidate.matches(":disabled")
+  if (nothingHasFocus() && !disabled) candidate.focus({ preventScroll: true })
+  if (nothingHasFocus() && disabled) waitingForFocus.set(root, candidate)
+}
+
+function nothingHasFocus(): boolean {
+  return document.activeElement === null || document.activeElement === document.body
+}
+
+export function morphNodeKey(node: Node): string {
+  if (!(node instanceof Element)) return ""
+  if (node.id) return `id:${node.id}`
+  for (const name of KEY_ATTRIBUTES) {
+    const value = node.getAttribute(name)
+    if (value === null) continue
+    const bit = node.getAttribute("data-bit")
+    return bit === null ? `${name}:${value}` : `${name}:${value}:${bit}`
+  }
+  if (node instanceof HTMLOptionElement) return `option:${node.value}`
+  const firstClass = node.classList.item(0)
+  return firstClass === null ? "" : `class:${firstClass}`
+}
+
+/** `focused` is where the focus was before anything moved: a moved element loses it for a moment. */
+export function morphChildren(live: Node, next: Node, focused = document.activeElement): void {
+  let cursor = skipGuests(live.firstChild)
+  for (const wanted of [...next.childNodes]) {
+    const match = findMatch(cursor, wanted)
+    if (!match) {
+      live.insertBefore(wanted, cursor)
+      continue
+    }
+    if (match === cursor) cursor = skipGuests(match.nextSibling)
+    else live.insertBefore(match, cursor)
+    morphNode(match, wanted, focused)
+  }
+  while (cursor) {
+    const rest = skipGuests(cursor.nextSibling)
+    cursor.remove()
+    cursor = rest
+  }
+}
+
+function skipGuests(from: ChildNode | null): ChildNode | null {
+  let node = from
+  while (node instanceof Element && node.hasAttribute("data-guest")) node = node.nextSibling
+  return node
+}
+
+function findMatch(from: ChildNode | null, wanted: Node): ChildNode | undefined {
+  let key: string | undefined
+  for (let node = from; node; node = skipGuests(node.nextSibling)) {
+    if (node.nodeType !== wanted.nodeType || node.nodeName !== wanted.nodeName) continue
+    key ??= morphNodeKey(wanted)
+    if (morphNodeKey(node) === key) return node
+  }
+  return undefined
+}
+
+function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
+  if (!(live instanceof Element && next instanceof Element)) {
+    if (live.nodeValue !== next.nodeValue) live.nodeValue = next.nodeValue
+    return
+  }
+  if (live.hasAttribute("data-island") && next.hasAttribute("data-island")) return
+  // The user is typing, and the markup still holds the value from before.
+  const typed = isBeingTyped(live, focused) && isTextField(next) && next.value === live.defaultValue
+  copyAttributes(live, next)
+  globalThis.corvaneParameterHelp?.copy(live, next)
+  morphChildren(live, next, focused)
+  if (!typed) followMarkup(live)
+}
+
+function copyAttributes(live: Element, next: Element): void {
+  // The user opens folds, and the program opens dialogs: neither stands in the markup.
+  const keepsOpen = live instanceof HTMLDetailsElement || live instanceof HTMLDialogElement
+  for (const name of live.getAttributeNames()) {
+    if (!next.hasAttribute(name) && !(keepsOpen && name === "open")) live.removeAttribute(name)
+  }
+  for (const name of next.getAttributeNames()) {
+    const value = next.getAttribute(name) ?? ""
+    if (live.getAttribute(name) !== value && !(keepsOpen && name === "open")) live.setAttribute(name, value)
+  }
+}
+
+type TextField = HTMLInputElement | HTMLTextAreaElement
+
+function isTextField(element: Element): element is TextField {
+  if (element instanceof HTMLTextAreaElement) return true
+  return element instanceof HTMLInputElement && !isTicked(element) && element.type !== "file"
+}
+
+function isTicked(input: HTMLInputElement): boolean {
+  return input.type === "checkbox" || input.type === "radio"
+}
+
+function isBeingTyped(element: Element, focused: Element | null): element is TextField {
+  return element === focused && isTextField(element) && element.value !== element.defaultValue
+}
+
+/** Gives a control the value that its markup says. */
+function followMarkup(field: Element): void {
+  if (field instanceof HTMLInputElement && isTicked(field)) {
+    if (field.checked !== field.defaultChecked) field.checked = field.defaultChecked
+  } else if (field instanceof HTMLSelectElement) {
+    followSelected(field)
+  } else if (isTextField(field) && field.value !== field.defaultValue) {
+    field.value = field.defaultValue
+  }
+}
+
+function followSelected(select: HTMLSelectElement): void {
+  const options = [...select.options]
+  if (select.multiple) {
+    for (const option of options) {
+      if (option.selected !== option.defaultSelected) option.selected = option.defaultSelected
+    }
+    return
+  }
+  const marked = options.findLast(option => option.defaultSelected)
+  // Without a marked option, a list that folds out shows its first one, and a list box shows none.
+  const chosen = marked ?? (select.size > 1 ? undefined : options.find(isEnabled))
+  const index = chosen ? chosen.index : -1
+  if (select.selectedIndex !== index) select.selectedIndex = index
+}
+
+function isEnabled(option: HTMLOptionElement): boolean {
+  const group = option.parentElement
+  return !option.disabled && !(group instanceof HTMLOptGroupElement && group.disabled)
+}
+
+/** Makes the handler the element's only one for this event. Without an element, nothing happens. */
+export function assignEventHandler<Name extends keyof GlobalEventHandlersEventMap>(
+  element: Element | null | undefined,
+  event: Name,
+  handler: ((event: GlobalEventHandlersEventMap[Name]) => void) | null,
+): void {
+  if (element) Reflect.set(element, `on${event}`, handler)
+}
