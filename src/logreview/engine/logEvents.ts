@@ -1,0 +1,36 @@
+// What happened, line by line: messages, mode changes, errors, events and arming, in order of time.
+import type { LogEvent, LogEventType, LogValue } from "../../contracts/logReview"
+import { type ParsedLog, recordsOf } from "./ParsedLog"
+import { documentTimes } from "./times"
+
+const EVENT_TYPES: readonly LogEventType[] = ["MSG", "MODE", "ERR", "EV", "ARM"]
+const TIME_FIELDS = new Set(["TimeUS", "TimeMS"])
+
+/** An event without time comes first. */
+export function readEvents(log: ParsedLog, start: number): readonly LogEvent[] {
+  const events = EVENT_TYPES.flatMap(type => {
+    const records = recordsOf(log, type)
+    const times = documentTimes(records)
+    const fields = records.fieldNames
+      .filter(name => !TIME_FIELDS.has(name))
+      .map(name => ({ name, read: records.values(name) }))
+    return Array.from({ length: records.count }, (_, index): LogEvent => {
+      const time = times[index] ?? Number.NaN
+      const text = fields.map(({ name, read }) => `${name}: ${formatValue(read(index))}`).join(" · ")
+      return { time: Number.isFinite(time) ? time - start : null, type, text }
+    })
+  })
+  return events.sort((one, other) => (one.time ?? -1) - (other.time ?? -1))
+}
+
+/** Lines that name the firmware or carry a version's hash. */
+export function firmwareLines(events: readonly LogEvent[]): readonly string[] {
+  return events
+    .filter(({ type, text }) => type === "MSG" && /ArduCopter|ArduPlane|ChibiOS|[0-9a-f]{8}/i.test(text))
+    .slice(0, 8)
+    .map(({ text }) => text)
+}
+
+function formatValue(value: LogValue): string {
+  return String(value ?? "")
+}

@@ -1,0 +1,123 @@
+// Reads a binary log: records that begin with two sync bytes and the number of their message, one after
+// the other. Format records, themselves part of the stream, say how long the others are and what they hold.
+// Nothing is decoded here. What makes no sense is stepped over byte by byte, and counted.
+import {
+  binaryFieldReader,
+  DataFlashFormatChars,
+  dataFlashFormatSize,
+  decodeLogString,
+  type FieldReader,
+} from "./formatCharacters"
+import { LogCollector, type LogFormat, type ParsedLog, PROGRESS_STEP, type ReportProgress } from "./ParsedLog"
+import type { RecordCollector, RecordLayout } from "./RecordList"
+
+const HEADER_BYTES = 3
+const FORMAT_TYPE = 128
+/** Whatever the log says about its own format records. */
+const FORMAT_BYTES = 89
+
+/** How records of one message number are stored, until a later format record says otherwise. */
+type MessageKind = {
+  readonly length: number
+  readonly layout: RecordLayout
+  readonly records: RecordCollector
+  /** Where a record's microseconds stand behind its header; -1 when it has none, or has them as a fraction. */
+  readonly microsAt: number
+}
+
+export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: ReportProgress): ParsedLog {
+  const bytes = source instanceof Uint8Array ? source : new Uint8Array(source)
+  const log = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const total = bytes.length
+  const kinds = new Array<MessageKind | undefined>(256).fill(undefined)
+  const formats = new Map<string, LogFormat>()
+  const collector = new LogCollector()
+  const formatLayout = binaryLayout(log, "BBnNZ", ["Type", "Length", "Name", "Format", "Columns"])
+  let at = 0
+  let skipped = 0
+  let nextReport = 0
+  // Times are gathered here, while the record is at hand: a walk of its own takes longer than all the rest.
+  let earliest = Number.POSITIVE_INFINITY
+  let latest = Number.NEGATIVE_INFINITY
+  let allTimesSeen = true
+
+  while (at + HEADER_BYTES <= total) {
+    if (at >= nextReport) {
+      report?.(at, total)
+      nextReport = at + PROGRESS_STEP
+    }
+    const type = bytes[at] === 0xa3 && bytes[at + 1] === 0x95 ? (bytes[at + 2] as number) : -1
+    if (type === FORMAT_TYPE) {
+      if (at + FORMAT_BYTES > total) break
+      const format = readFormat(log, at + HEADER_BYTES)
+      formats.set(format.name, format)
+      const kind = messageKind(log, format, collector)
+      kinds[format.type] = kind
+      if (kind && kind.microsAt < 0 && hasTime(kind.layout)) allTimesSeen = false
+      collector.of("FMT").add(at + HEADER_BYTES, formatLayout)
+      at += FORMAT_BYTES
+      continue
+    }
+    const kind = kinds[type]
+    if (kind === undefined) {
+      skipped++
+      at++
+      continue
+    }
+    if (at + kind.length > total) break
+    kind.records.add(at + HEADER_BYTES, kind.layout)
+    if (kind.microsAt >= 0) {
+      const timeAt = at + HEADER_BYTES + kind.microsAt
+      const micros = log.getUint32(timeAt + 4, true) * 0x1_0000_0000 + log.getUint32(timeAt, true)
+      if (micros < earliest) earliest = micros
+      if (micros > latest) latest = micros
+    }
+    at += kind.length
+  }
+  report?.(total, total)
+  const parsed = { messagesByType: collector.finish(), formats, skippedBytes: skipped + total - at }
+  if (!allTimesSeen || earliest > latest) return parsed
+  return { ...parsed, span: { start: earliest / 1e6, end: latest / 1e6 } }
+}
+
+function readFormat(log: DataView, at: number): LogFormat {
+  const columns = decodeLogString(log, at + 22, 64)
+  return {
+    type: log.getUint8(at),
+    length: log.getUint8(at + 1),
+    name: decodeLogString(log, at + 2, 4),
+    format: decodeLogString(log, at + 6, 16),
+    columns: columns ? columns.split(",") : [],
+  }
+}
+
+/** Nothing when the format cannot be: a character that nobody knows, or fields longer than the record. */
+function messageKind(log: DataView, format: LogFormat, collector: LogCollector): MessageKind | undefined {
+  const fits =
+    format.length >= HEADER_BYTES && dataFlashFormatSize(format.format) <= format.length - HEADER_BYTES
+  if (!fits) return undefined
+  const timeColumn = format.columns.lastIndexOf("TimeUS")
+  return {
+    length: format.length,
+    layout: binaryLayout(log, format.format, format.columns),
+    records: collector.of(format.name),
+    microsAt:
+      format.format[timeColumn] === "Q" ? dataFlashFormatSize(format.format.slice(0, timeColumn)) : -1,
+  }
+}
+
+function hasTime(layout: RecordLayout): boolean {
+  return layout.has("TimeUS") || layout.has("TimeMS")
+}
+
+/** Of two columns with one name, the later one counts. A field without a name is called after its position. */
+export function binaryLayout(log: DataView, format: string, columns: readonly string[]): RecordLayout {
+  const layout = new Map<string, FieldReader>()
+  let offset = 0
+  ;[...format].forEach((character, index) => {
+    const reader = binaryFieldReader(log, character, offset)
+    if (reader) layout.set(columns[index] ?? `f${index}`, reader)
+    offset += DataFlashFormatChars.get(character)?.size ?? 0
+  })
+  return layout
+}
