@@ -56,7 +56,12 @@ export type WriteReview = {
 
 // ---- Dialogs
 
-export type ConfirmOptions = { readonly title?: string; readonly confirmLabel?: string }
+export type ConfirmOptions = {
+  readonly title?: string
+  readonly confirmLabel?: string
+  /** Answers with false when it aborts. So a screen that is left closes its own question and no other. */
+  readonly signal?: AbortSignal
+}
 
 /** One question at a time: a second one, asked while the first is open, is answered false at once. */
 export type Dialogs = {
@@ -118,9 +123,13 @@ export type OverviewIdentity = {
   readonly systemId?: number
   readonly componentId?: number
   readonly armed?: boolean
+  /** As the vehicle's heartbeat tells it, for example "Loiter". */
+  readonly flightMode?: string
 }
 
 export type OverviewSnapshot = {
+  /** The link itself is up, whether or not a vehicle has answered on it. */
+  readonly linkUp: boolean
   /** The link is up and the vehicle identified. */
   readonly connected: boolean
   /** Connected, but the last heartbeat is older than five seconds: nothing shown may pass for current. */
@@ -181,4 +190,18 @@ export type OverviewSnapshot = {
   readonly fields: readonly OverviewField[]
   readonly selectedIds: readonly string[]
   readonly selectedFields: readonly OverviewField[]
+}
+
+// ---- Words for the overview, from a file beside the page
+
+export type OverviewLabels = {
+  readonly fields: readonly { readonly id: string; readonly label: string }[]
+  /** Pre-arm checks by the code that some firmware reports. */
+  readonly checks: readonly { readonly id: string; readonly title: string; readonly help: string }[]
+  readonly identityLabels: Readonly<Record<string, string>>
+}
+
+export type DesignPreviewData = OverviewLabels & {
+  /** error: the file could not be read, and the original names are shown instead. */
+  readonly translationStatus: "ready" | "error"
 }
