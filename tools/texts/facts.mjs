@@ -31,9 +31,14 @@ export function namesOf(entry) {
   return names.filter(name => /\p{L}/u.test(name))
 }
 
-/** The number or letter that tells an instance from its sisters: "12" in SERVO12_MIN, "" in BATT_MONITOR. */
-export function instanceOf(id) {
-  return /^(?:BATT|RNGFND|INS_HNTC|[A-Z_]+?)(\d+|(?<=BATT|RNGFND|INS_HNTC)[A-H])?(?=_)/.exec(id)?.[1] ?? ""
+/**
+ * The number or letter that tells a parameter from its sisters: "12" for SERVO12_MIN, "" for BATT_MONITOR. The
+ * key that the sisters share says where it stands.
+ */
+export function instanceOf(id, sharedKey) {
+  if (!sharedKey.includes("{n}")) return /^[A-Z]+(\d+)_/.exec(id)?.[1] ?? ""
+  const pattern = sharedKey.replace(/ \(.+/, "").replaceAll("{n}", "(\\d+|[A-H])?")
+  return new RegExp(`^${pattern}\\b`).exec(id)?.[1] ?? ""
 }
 
 function whole(text) {

@@ -1,0 +1,91 @@
+// The one check that every value passes before it is sent to a vehicle. First what holds for all parameters,
+// then the reference table that the screen works with, and only without one the parameter's own definition.
+import type { ParameterDefinition } from "../contracts/profiles"
+import type { ParameterCheckRequest } from "../contracts/reference"
+import { validateBatteryValue } from "./features/battery"
+import { documentedMask, isFloat32, NO_VERDICT, type Refusal } from "./features/featureTable"
+import { validateLoggingValue } from "./features/logging"
+import { validateMotorValue } from "./features/motors"
+import { validateOsdValue } from "./features/osd"
+import { validateSerialValue } from "./features/serialPorts"
+import { validateVtxValue } from "./features/vtx"
+import { resolveParameterDefinition } from "./sensorDefinitions"
+import { judgeWorkbookValue, lookupWorkbookReference } from "./workbook"
+
+export { resolveParameterDefinition } from "./sensorDefinitions"
+
+/** By MAV_PARAM_TYPE. The two 64-bit types have no range that a number here could leave. */
+const INTEGER_RANGES: Readonly<Record<number, readonly [low: number, high: number]>> = {
+  1: [0, 255],
+  2: [-128, 127],
+  3: [0, 65535],
+  4: [-32768, 32767],
+  5: [0, 4294967295],
+  6: [-2147483648, 2147483647],
+  7: [-Infinity, Infinity],
+  8: [-Infinity, Infinity],
+}
+const REAL32 = 9
+
+/** Nothing when the value may be written, else "<ID>：<reason>". */
+export function validateParameterValue(request: ParameterCheckRequest): string | undefined {
+  const { id, value, definition } = request
+  const wrongType = typeProblem(value, request.paramType)
+  if (wrongType !== undefined) return `${id}：${wrongType}`
+  const verdict = verdictOfContext(request)
+  if (verdict !== NO_VERDICT) return verdict
+  const resolved = resolveParameterDefinition(id, definition)
+  const problem = resolved && definitionProblem(value, resolved, request.allowOutOfRange)
+  return problem && `${id}：${problem}`
+}
+
+function typeProblem(value: number, paramType: number | undefined): string | undefined {
+  if (!Number.isFinite(value)) return "请输入有效的有限数值。"
+  const range = paramType === undefined ? undefined : INTEGER_RANGES[paramType]
+  if (range) {
+    const [low, high] = range
+    if (!Number.isInteger(value)) return "该参数必须为整数。"
+    if (value < low || value > high) return `数值超出参数类型范围 ${low}～${high}。`
+  }
+  const isSentAsFloat = paramType === undefined || paramType === REAL32
+  return isSentAsFloat && !isFloat32(value) ? "数值超出飞控浮点参数范围。" : undefined
+}
+
+/**
+ * The first context given decides. Motors and serial ports leave what is not theirs to the next, and what the
+ * workbook lacks is left to the parameter's definition.
+ */
+function verdictOfContext(request: ParameterCheckRequest): Refusal | typeof NO_VERDICT {
+  const { id, value, tableReference, osd, battery, vtx, logging, motorVersion, serial } = request
+  const { allowOutOfRange = false } = request
+  if (tableReference) {
+    const documented = lookupWorkbookReference(id, tableReference)
+    return documented.available ? judgeWorkbookValue(documented, value, allowOutOfRange) : NO_VERDICT
+  }
+  if (osd) return validateOsdValue(id, value, osd.version, osd.currentValue, allowOutOfRange)
+  if (battery) return validateBatteryValue(id, value, battery, allowOutOfRange)
+  if (vtx) return validateVtxValue(id, value, vtx.version, vtx.currentValue, vtx.userBands, allowOutOfRange)
+  if (logging) return validateLoggingValue(id, value, logging.version, logging.currentValue, allowOutOfRange)
+  const motors = motorVersion ? validateMotorValue(id, value, motorVersion, allowOutOfRange) : NO_VERDICT
+  if (motors !== NO_VERDICT) return motors
+  return serial
+    ? validateSerialValue(id, value, serial.version, serial.currentValue, allowOutOfRange)
+    : NO_VERDICT
+}
+
+function definitionProblem(
+  value: number,
+  { minimum, maximum, unit, bitmask, options }: ParameterDefinition,
+  allowOutOfRange = false,
+): string | undefined {
+  const withUnit = (bound: number) => (unit ? `${bound} ${unit}` : `${bound}`)
+  if (!allowOutOfRange && minimum !== undefined && value < minimum) return `不得小于 ${withUnit(minimum)}。`
+  if (!allowOutOfRange && maximum !== undefined && value > maximum) return `不得大于 ${withUnit(maximum)}。`
+  if (bitmask) {
+    if (!Number.isSafeInteger(value) || value < 0) return "位掩码须为非负整数。"
+    const isUndefinedBitSet = options && (BigInt(value) & ~documentedMask(options)) !== 0n
+    return isUndefinedBitSet ? "包含未定义的选项位。" : undefined
+  }
+  if (!options || options.some(option => option.value === value)) return undefined
+  return `可选值为 ${options.map(option => option.value).join("、")}。`
+}

@@ -1,0 +1,153 @@
+// Answers what is documented about a parameter of one vehicle and release, and judges values by it.
+import type { ParameterDefinition } from "../contracts/profiles"
+import type { TableReference, WorkbookReference } from "../contracts/reference"
+import { hasVersionTag, parseNumber, parseOptions, parseRange, selectVersionText } from "./cells"
+import { withoutUndefined } from "./withoutUndefined"
+import { type WorkbookCells, type WorkbookEntry, workbookEntry, workbookKeys } from "./workbookData"
+
+export { nearestWorkbookContext, workbookContextFromFirmware } from "./workbookContext"
+
+const NO_TRANSLATION = { title: "", description: "", notes: "", unit: "", options: "", bitmask: "" }
+
+/** The drivers of a battery monitor that document a parameter each for itself, by the monitor's type. */
+export function batteryMonitorDriver(monitor: number | undefined): string | undefined {
+  if (monitor === 28) return "AP_BattMonitor_AD7091R5"
+  return monitor !== undefined && [3, 4, 25, 31].includes(monitor) ? "AP_BattMonitor_Analog" : undefined
+}
+
+/** Always answers. A parameter without exactly one fitting entry is not `available`, and accepts every value. */
+export function lookupWorkbookReference(
+  id: string,
+  reference: TableReference | undefined,
+): WorkbookReference {
+  const entries = reference ? fittingEntries(id, reference) : []
+  const [entry, ...others] = entries
+  if (!reference || !entry) return unavailableWorkbookReference(id)
+  if (others.length === 0) return describe(id, entry, reference)
+  return { ...unavailableWorkbookReference(id), ambiguous: entries.map(({ key }) => key) }
+}
+
+export function unavailableWorkbookReference(id: string): WorkbookReference {
+  return {
+    id,
+    available: false,
+    title: "",
+    description: "",
+    notes: "",
+    unit: "",
+    range: "",
+    options: [],
+    bitmask: false,
+    calibration: false,
+    readOnly: false,
+    volatile: false,
+    rebootRequired: false,
+    translation: NO_TRANSLATION,
+    translationCombined: false,
+  }
+}
+
+/** Nothing when the value may be written, else "<ID>：<reason>". */
+export function validateWorkbookValue(
+  id: string,
+  value: number,
+  reference: TableReference | undefined,
+  allowOutOfRange = false,
+): string | undefined {
+  return judgeWorkbookValue(lookupWorkbookReference(id, reference), value, allowOutOfRange)
+}
+
+export function judgeWorkbookValue(
+  documented: WorkbookReference,
+  value: number,
+  allowOutOfRange: boolean,
+): string | undefined {
+  const { id, minimum, maximum, bitmask, options, range } = documented
+  const refuse = (reason: string) => `${id}：${reason}`
+  if (!Number.isFinite(value)) return refuse("请输入有效数值。")
+  if (documented.readOnly || documented.volatile) return refuse("该参数由固件管理，不能修改。")
+  const isListed = !bitmask && options.some(option => option.value === value)
+  if (!allowOutOfRange && !isListed && isOutside(value, minimum, maximum)) {
+    return refuse(`数值超出工作簿范围 ${range}。`)
+  }
+  // A set of checks to skip, in which -1 is the documented way to skip all.
+  if (id === "ARMING_SKIPCHK" && value === -1) return undefined
+  if (bitmask) return Number.isSafeInteger(value) && value >= 0 ? undefined : refuse("位掩码须为非负整数。")
+  // Beside a range, the listed values only name some of its settings.
+  return options.length > 0 && range === "" && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
+}
+
+export function isOutside(value: number, minimum: number | undefined, maximum: number | undefined): boolean {
+  return (minimum !== undefined && value < minimum) || (maximum !== undefined && value > maximum)
+}
+
+export function workbookEntryToDefinition(reference: WorkbookReference): ParameterDefinition | undefined {
+  if (!reference.available) return undefined
+  const { id, title, description, unit, minimum, maximum, step, rebootRequired, options, bitmask } = reference
+  return withoutUndefined({
+    id,
+    label: title || id,
+    description,
+    category: id.split("_", 1)[0] ?? id,
+    unit: unit || undefined,
+    minimum,
+    maximum,
+    step,
+    rebootRequired: rebootRequired || undefined,
+    options: options.length > 0 ? options : undefined,
+    bitmask: bitmask || undefined,
+  })
+}
+
+function fittingEntries(id: string, { vehicle, version, monitor }: TableReference): WorkbookEntry[] {
+  const entries = workbookKeys(id)
+    .flatMap(key => workbookEntry(key) ?? [])
+    .filter(({ versions }) => versions[vehicle] === "shared" || versions[vehicle] === version)
+  if (entries.length < 2) return entries
+  const multicopter = vehicle === "Copter" && entries.find(({ key }) => key.endsWith("_Multi)"))
+  if (multicopter) return [multicopter]
+  const driver = entries.find(({ key }) => key === `${id} (${batteryMonitorDriver(monitor)})`)
+  return driver ? [driver] : entries
+}
+
+function describe(id: string, entry: WorkbookEntry, reference: TableReference): WorkbookReference {
+  const { cells } = entry
+  const read = (column: keyof WorkbookCells) => selectVersionText(cells[column], reference)
+  const bitmask = read("bitmask")
+  const notes = read("notes")
+  const range = read("range")
+  // One Chinese text for all releases cannot be cut down to this one, so the reader is sent to the English text.
+  const translationCombined =
+    cells.chineseDescription !== "" &&
+    hasVersionTag(cells.description) &&
+    !hasVersionTag(cells.chineseDescription)
+  return withoutUndefined({
+    id,
+    key: entry.key,
+    sourceRow: (reference.vehicle === "Copter" && entry.copterRow) || entry.row,
+    translationRow: entry.row,
+    available: true,
+    title: read("title"),
+    description: read("description"),
+    notes,
+    unit: read("units"),
+    range,
+    ...parseRange(range),
+    step: parseNumber(read("increment")),
+    options: parseOptions(bitmask || read("values")),
+    bitmask: bitmask !== "",
+    calibration: read("calibration") === "True",
+    readOnly: read("readOnly") === "True",
+    volatile: read("volatile") === "True",
+    rebootRequired: /reboot required/i.test(notes),
+    translation: {
+      title: read("chineseTitle"),
+      description: translationCombined ? "" : read("chineseDescription"),
+      notes: read("chineseNotes"),
+      unit: read("chineseUnits"),
+      options: read("chineseValues"),
+      bitmask: read("chineseBitmask"),
+    },
+    translationCombined,
+  })
+}

@@ -1,0 +1,145 @@
+// The parameter workbook: what is documented about every Copter and Plane parameter, in English and Chinese.
+// It is too large to wait for, so it is loaded beside the start, once for the page and once for each worker.
+// Until it is there, every lookup answers "not documented", which accepts all values: so nobody may write a
+// parameter or keep a lookup before workbookState() says "ready".
+//
+// workbook.json is made by tools/buildWorkbook.mjs. Change data/parameters or data/texts, never the file.
+
+/** The columns of an entry that a lookup reads, in the order of the file. */
+export const CELLS = [
+  "title",
+  "description",
+  "notes",
+  "increment",
+  "range",
+  "units",
+  "values",
+  "bitmask",
+  "calibration",
+  "readOnly",
+  "volatile",
+  "chineseTitle",
+  "chineseDescription",
+  "chineseNotes",
+  "chineseUnits",
+  "chineseValues",
+  "chineseBitmask",
+] as const
+
+/** A cell may hold several texts, each after the vehicles and releases that it is for. */
+export type WorkbookCells = Readonly<Record<(typeof CELLS)[number], string>>
+
+/** "shared" is both releases, "—" none. */
+export type Availability = "shared" | "4.6" | "4.7" | "—"
+
+export type WorkbookEntry = {
+  readonly key: string
+  readonly row: number
+  /** Only what Copter has is numbered on the Copter sheet. */
+  readonly copterRow?: number
+  readonly versions: { readonly Copter: Availability; readonly Plane: Availability }
+  readonly cells: WorkbookCells
+}
+
+export type WorkbookState =
+  | { readonly phase: "loading" }
+  | { readonly phase: "ready" }
+  | { readonly phase: "failed"; readonly reason: string }
+
+type FileEntry = readonly [
+  rows: readonly [row: number, copterRow?: number],
+  versions: readonly [copter: Availability, plane: Availability],
+  ...cells: readonly (string | 0)[],
+]
+
+let state: WorkbookState = { phase: "loading" }
+let entries: ReadonlyMap<string, WorkbookEntry> = new Map()
+let keysById: ReadonlyMap<string, readonly string[]> = new Map()
+let loading: Promise<void> | undefined
+const listeners = new Set<(state: WorkbookState) => void>()
+
+/** Never rejects: a failure is told by the state, and the next call tries again. */
+export function loadWorkbook(read: () => Promise<string> = readShippedFile): Promise<void> {
+  if (state.phase === "ready") return Promise.resolve()
+  loading ??= load(read).finally(() => {
+    loading = undefined
+  })
+  return loading
+}
+
+export function workbookState(): WorkbookState {
+  return state
+}
+
+/** Tells the state now and after every change. */
+export function watchWorkbook(listener: (state: WorkbookState) => void): () => void {
+  listeners.add(listener)
+  listener(state)
+  return () => void listeners.delete(listener)
+}
+
+export function workbookEntry(key: string): WorkbookEntry | undefined {
+  return entries.get(key)
+}
+
+/** The entries of a parameter: several where drivers document it differently. */
+export function workbookKeys(id: string): readonly string[] {
+  return keysById.get(id) ?? []
+}
+
+/** Every key, in table order. */
+export function allWorkbookKeys(): Iterable<string> {
+  return entries.keys()
+}
+
+async function load(read: () => Promise<string>): Promise<void> {
+  enter({ phase: "loading" })
+  try {
+    entries = parseWorkbook(await read())
+    keysById = indexById(entries.keys())
+    enter({ phase: "ready" })
+  } catch (error) {
+    enter({ phase: "failed", reason: error instanceof Error ? error.message : String(error) })
+  }
+}
+
+function indexById(keys: Iterable<string>): Map<string, string[]> {
+  const index = new Map<string, string[]>()
+  for (const key of keys) {
+    const id = key.split(" (", 1)[0] ?? key
+    index.set(id, [...(index.get(id) ?? []), key])
+  }
+  return index
+}
+
+function enter(next: WorkbookState): void {
+  if (state.phase === next.phase && next.phase !== "failed") return
+  state = next
+  for (const listener of listeners) listener(state)
+}
+
+async function readShippedFile(): Promise<string> {
+  const response = await fetch(new URL("./data/workbook.json", import.meta.url))
+  if (!response.ok) throw new Error(`workbook.json: ${response.status} ${response.statusText}`)
+  return response.text()
+}
+
+function parseWorkbook(text: string): Map<string, WorkbookEntry> {
+  const parsed = new Map<string, WorkbookEntry>()
+  const file: Record<string, FileEntry> = JSON.parse(text)
+  for (const [key, [[row, copterRow], [copter, plane], ...written]] of Object.entries(file)) {
+    const cells = Object.fromEntries(
+      CELLS.map((column, index) => {
+        const cell = written[index] || ""
+        // "=SERVO1_FUNCTION" stands for the same column of that earlier entry.
+        return [column, cell.startsWith("=") ? (parsed.get(cell.slice(1))?.cells[column] ?? "") : cell]
+      }),
+    ) as WorkbookCells
+    const versions = { Copter: copter, Plane: plane }
+    parsed.set(
+      key,
+      copterRow === undefined ? { key, row, versions, cells } : { key, row, copterRow, versions, cells },
+    )
+  }
+  return parsed
+}
