@@ -99,6 +99,11 @@ export class MavlinkSession {
     this.#heartbeat = undefined
   }
 
+  /** Who we are on this link. */
+  get identity(): GcsIdentity {
+    return this.#identity
+  }
+
   getTransportStatus(): TransportStatus {
     return this.#transport.getStatus()
   }
