@@ -1,0 +1,122 @@
+// Asks the vehicle to stream its parameters, and asks again whenever the stream falls silent.
+import type { ParameterSyncStatus } from "../../contracts/parameters"
+import type { Cancellable } from "../../contracts/Scheduler"
+import { errorText } from "../../protocol/errorText"
+import type { ParameterDomainHost } from "../ParameterDomainHost"
+import type { ParameterTable } from "../ParameterTable"
+import { showDownload } from "./downloadAction"
+import { isToldRetry, PARAMETER_GAP_FILL_BATCH, shouldFillGaps, stallDelayMs } from "./stallRetry"
+
+const STALLED_INSTRUCTIONS = [
+  "Keep the link open while the configurator retries the parameter stream.",
+  "If the board is resetting, leave this running (or reconnect) — the download resumes where it left off instead of restarting.",
+]
+
+export class ParameterStream {
+  readonly #host: ParameterDomainHost
+  readonly #table: ParameterTable
+  readonly #getStatus: () => ParameterSyncStatus
+  #generation = 0
+  #timer: Cancellable | undefined
+  #retries = 0
+  #downloadedAtRetry = 0
+  #isFillingGaps = false
+
+  constructor(host: ParameterDomainHost, table: ParameterTable, getStatus: () => ParameterSyncStatus) {
+    this.#host = host
+    this.#table = table
+    this.#getStatus = getStatus
+  }
+
+  get isWatching(): boolean {
+    return this.#timer !== undefined
+  }
+
+  /** Forgets an earlier stream: requests of it that are still under way end quietly. */
+  restart(downloaded = 0): void {
+    this.#generation++
+    this.unwatch()
+    this.#retries = 0
+    this.#downloadedAtRetry = downloaded
+    this.#isFillingGaps = false
+  }
+
+  async requestTable(): Promise<void> {
+    const vehicle = this.#host.vehicle()
+    if (!vehicle) return
+    this.#isFillingGaps = false
+    const target = { targetSystem: vehicle.systemId, targetComponent: vehicle.componentId }
+    const generation = this.#generation
+    await this.#host.protocol.send({ type: "PARAM_REQUEST_LIST", ...target })
+    if (generation === this.#generation) this.watch()
+  }
+
+  async requestMissing(indices: readonly number[]): Promise<void> {
+    this.#isFillingGaps = true
+    const generation = this.#generation
+    for (const paramIndex of indices.slice(0, PARAMETER_GAP_FILL_BATCH)) {
+      const vehicle = this.#host.vehicle()
+      const isSameLink = generation === this.#generation && this.#host.connection().kind === "connected"
+      if (!isSameLink || !vehicle) return
+      const target = { targetSystem: vehicle.systemId, targetComponent: vehicle.componentId }
+      await this.#host.protocol.send({ type: "PARAM_REQUEST_READ", ...target, paramId: "", paramIndex })
+    }
+    if (generation === this.#generation) this.watch()
+  }
+
+  /** Starts the allowed silence anew. */
+  watch(): void {
+    this.unwatch()
+    if (!this.#isExpecting()) return
+    const delayMs = stallDelayMs(this.#retries, this.#host.stallRetryMs)
+    this.#timer = this.#host.scheduler.schedule(() => void this.#retry(), delayMs)
+  }
+
+  unwatch(): void {
+    this.#timer?.cancel()
+    this.#timer = undefined
+  }
+
+  #isExpecting(): boolean {
+    const status = this.#getStatus()
+    return status === "requesting" || status === "streaming"
+  }
+
+  async #retry(): Promise<void> {
+    this.#timer = undefined
+    const { total, countedNames: downloaded, hasGrown } = this.#table
+    const hasProgressed = downloaded > this.#downloadedAtRetry
+    if (hasProgressed) this.#retries = 0
+    this.#downloadedAtRetry = downloaded
+    if (!this.#host.vehicle() || !this.#isExpecting() || (total > 0 && downloaded >= total)) return
+
+    this.#retries++
+    const missing = this.#table.missingIndices()
+    const gapFillFailed = this.#isFillingGaps && !hasProgressed
+    const fillGaps = shouldFillGaps({ total, downloaded, missing: missing.length, hasGrown, gapFillFailed })
+    this.#tellStall(fillGaps ? missing.length : undefined)
+
+    const generation = this.#generation
+    try {
+      await (fillGaps ? this.requestMissing(missing) : this.requestTable())
+    } catch (error) {
+      if (generation !== this.#generation) return
+      const reason = errorText(error, "Unknown parameter retry error.")
+      this.#host.appendStatusEntry("warning", `Failed to retry the parameter stream: ${reason}`)
+      this.#host.emit()
+      this.watch()
+    }
+  }
+
+  #tellStall(missing: number | undefined): void {
+    const stalled = `Parameter stream stalled at ${this.#table.countedNames}/${this.#table.total || "unknown"}.`
+    const refetching = `Refetching ${missing} missing parameter(s)`
+    if (isToldRetry(this.#retries)) {
+      const step = missing === undefined ? "Re-requesting the table" : `${refetching} by index`
+      this.#host.appendStatusEntry("warning", `${stalled} ${step} (attempt ${this.#retries}).`)
+    }
+    const step = missing === undefined ? "Re-requesting the full parameter table" : refetching
+    showDownload(this.#host, "running", `${stalled} ${step}.`, STALLED_INSTRUCTIONS)
+    this.#host.emit()
+  }
+}

@@ -1,0 +1,51 @@
+// The quick way to the table: the packed parameter file, within its time, and whole.
+import type { TransferProgress } from "../../contracts/files"
+import { abortableWait, createAbortHandle } from "../abort"
+import type { ParameterDomainHost } from "../ParameterDomainHost"
+import { NO_INDEX, type ReceivedParameter } from "../ParameterTable"
+import type { ParamPack } from "../paramPack"
+
+const PARAMETER_PACK_TIMEOUT_MS = 15_000
+
+export async function fetchParameterPack(
+  { scheduler }: ParameterDomainHost,
+  download: NonNullable<ParameterDomainHost["downloadParameterPack"]>,
+  signal: AbortSignal,
+  onProgress: (progress: TransferProgress) => void,
+  timeoutMs = PARAMETER_PACK_TIMEOUT_MS,
+): Promise<ParamPack> {
+  const transfer = createAbortHandle()
+  const giveUp = () => transfer.abort()
+  signal.addEventListener("abort", giveUp, { once: true })
+  let isLate = false
+  const timer = scheduler.schedule(() => {
+    isLate = true
+    transfer.abort()
+  }, timeoutMs)
+  const report = (progress: TransferProgress) => {
+    if (!transfer.signal.aborted) onProgress(progress)
+  }
+  try {
+    const file = download({ signal: transfer.signal, onProgress: report })
+    return await abortableWait(file, transfer.signal)
+  } catch (error) {
+    throw isLate ? new Error("Param pack download timed out.") : error
+  } finally {
+    timer.cancel()
+    signal.removeEventListener("abort", giveUp)
+  }
+}
+
+/** Throws unless the file is a full table and agrees with every value that came in while it was fetched. */
+export function checkParameterPack(pack: ParamPack, updates: ReadonlyMap<string, ReceivedParameter>): void {
+  const { numParams, totalParams, entries } = pack
+  if (numParams === 0 || numParams !== totalParams || numParams !== entries.length)
+    throw new Error("Incomplete param pack table.")
+  const names = updates.size === 0 ? undefined : new Set(entries.map(entry => entry.name))
+  for (const { paramId, paramIndex, paramCount } of updates.values()) {
+    const hasMoved = paramIndex !== NO_INDEX && entries[paramIndex]?.name !== paramId
+    const isResized = paramCount > 0 && paramCount !== totalParams
+    if (hasMoved || isResized || !names?.has(paramId))
+      throw new Error("Parameter table changed during pack download.")
+  }
+}

@@ -1,0 +1,136 @@
+// Single questions and answers. An unanswered request is sent again, unchanged and under the same number: the
+// vehicle then knows that it has done the work already and only repeats its answer.
+import type { MessageOf } from "../../contracts/messages"
+import type { Scheduler } from "../../contracts/Scheduler"
+import type { MessageLink } from "../../contracts/services"
+import type { VehicleIdentity } from "../../contracts/vehicle"
+import { MAV_FTP_OPCODE } from "../../protocol/enumerations"
+import { MavftpRequestError, MavftpTimeoutError } from "./errors"
+import { decodeFtpPayload, encodeFtpPayload, type FtpPayload } from "./payload"
+
+const RESEND_MS = 500
+/** More than a vehicle sends in one burst. */
+const LONGEST_BURST_PACKETS = 1024
+
+export type FtpLink = {
+  readonly scheduler: Scheduler
+  readonly session: Pick<MessageLink, "send">
+  readonly getVehicle: () => VehicleIdentity | undefined
+}
+
+export type FtpRequest = Pick<FtpPayload, "opcode"> &
+  Partial<Pick<FtpPayload, "session" | "size" | "offset" | "data">>
+
+type Waiter = {
+  readonly seqNumber: number
+  readonly reqOpcode: number
+  readonly settle: (outcome: FtpPayload | Error) => void
+}
+
+export class FtpRequests {
+  readonly #link: FtpLink
+  readonly #waiters = new Set<Waiter>()
+  #sequence = 0
+  #lastActivityAtMs = 0
+
+  constructor(link: FtpLink) {
+    this.#link = link
+  }
+
+  /** When the last request left or the last piece of a file came in; 0 before the first. */
+  get lastActivityAtMs(): number {
+    return this.#lastActivityAtMs
+  }
+
+  /** Sends a request and waits for its answer. A refusal fails with a MavftpRequestError. */
+  async send(request: FtpRequest, timeoutMs: number): Promise<FtpPayload> {
+    const message = this.#build(request)
+    const seqNumber = this.#sequence
+    this.#sequence = (seqNumber + 1) % 0x10000
+    return new Promise((resolve, reject) => {
+      const { scheduler, session } = this.#link
+      const transmit = () =>
+        session
+          .send(message)
+          .catch((error: unknown) =>
+            waiter.settle(error instanceof Error ? error : new Error("Unknown MAVFTP send error.")),
+          )
+      const resend = scheduler.repeat(transmit, RESEND_MS)
+      const late = new MavftpTimeoutError(`Timed out waiting for MAVFTP response after ${timeoutMs}ms.`)
+      const timer = scheduler.schedule(() => waiter.settle(late), timeoutMs)
+      const waiter: Waiter = {
+        seqNumber: (seqNumber + 1) % 0x10000,
+        reqOpcode: request.opcode,
+        settle: outcome => {
+          if (!this.#waiters.delete(waiter)) return
+          resend.cancel()
+          timer.cancel()
+          if (outcome instanceof Error) reject(outcome)
+          else if (outcome.opcode === MAV_FTP_OPCODE.ACK) resolve(outcome)
+          else reject(MavftpRequestError.from(outcome))
+        },
+      }
+      this.#waiters.add(waiter)
+      transmit()
+    })
+  }
+
+  /** Asks for a stream of packets. They come to whoever looks at the result of receive(). */
+  async startBurst(request: Omit<FtpRequest, "opcode">): Promise<void> {
+    const message = this.#build({ ...request, opcode: MAV_FTP_OPCODE.BURST_READ_FILE })
+    this.#sequence = (this.#sequence + 1) % 0x10000
+    await this.#link.session.send(message)
+  }
+
+  /**
+   * To be called when a burst fell silent. The vehicle numbered packets that never arrived, and would take a
+   * request with one of their numbers for the repetition of an old one.
+   */
+  skipLostPackets(): void {
+    this.#sequence = (this.#sequence + LONGEST_BURST_PACKETS) % 0x10000
+  }
+
+  /** Hands an answer to whoever waits for it, and returns it. */
+  receive(message: Pick<MessageOf<"FILE_TRANSFER_PROTOCOL">, "payload">): FtpPayload {
+    const reply = decodeFtpPayload(message.payload)
+    const isBurst = reply.reqOpcode === MAV_FTP_OPCODE.BURST_READ_FILE
+    if (isBurst) this.#lastActivityAtMs = this.#link.scheduler.nowUnixMs()
+    // After a packet of a burst the vehicle has already taken the number that follows.
+    this.#adopt(isBurst ? reply.seqNumber + 1 : reply.seqNumber)
+    for (const waiter of [...this.#waiters])
+      if (waiter.seqNumber === reply.seqNumber && waiter.reqOpcode === reply.reqOpcode) waiter.settle(reply)
+    return reply
+  }
+
+  rejectAll(error: Error): void {
+    for (const waiter of [...this.#waiters]) waiter.settle(error)
+  }
+
+  #build({ opcode, session = 0, size, offset = 0, data = new Uint8Array() }: FtpRequest) {
+    const vehicle = this.#link.getVehicle()
+    if (!vehicle) throw new Error("MAVFTP requires an identified vehicle.")
+    this.#lastActivityAtMs = this.#link.scheduler.nowUnixMs()
+    return {
+      type: "FILE_TRANSFER_PROTOCOL",
+      targetNetwork: 0,
+      targetSystem: vehicle.systemId,
+      targetComponent: vehicle.componentId,
+      payload: encodeFtpPayload({
+        seqNumber: this.#sequence,
+        session,
+        opcode,
+        size: size ?? data.length,
+        reqOpcode: 0,
+        burstComplete: false,
+        offset,
+        data,
+      }),
+    } as const
+  }
+
+  /** The next request carries the highest number that either side has used. */
+  #adopt(seqNumber: number): void {
+    const ahead = (seqNumber - this.#sequence) & 0xffff
+    if (ahead < 0x8000) this.#sequence = seqNumber & 0xffff
+  }
+}

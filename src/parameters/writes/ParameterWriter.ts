@@ -1,0 +1,188 @@
+// One verified write: allowed, confirmed where it is risky, checked, sent once, and done when the vehicle has
+// said the value back. Nothing is ever sent twice: a lost answer leaves the vehicle as the write set it.
+import type { ParameterEntry, ParameterWriteOptions, ParameterWriteResult } from "../../contracts/parameters"
+import type {
+  ParameterCheckRequest,
+  RangeConfirmationRequest,
+  TableReference,
+} from "../../contracts/reference"
+import { assessRangeConfirmation } from "../../metadata/rangeConfirmation"
+import { lookupWorkbookReference } from "../../metadata/workbook"
+import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
+import { errorText } from "../../protocol/errorText"
+import type { ParameterDomainHost } from "../ParameterDomainHost"
+import type { ParameterTable, ReceivedParameter } from "../ParameterTable"
+import { formatParameterNumber } from "../values"
+import { checkParameterValue } from "./checkValue"
+import { ParameterVerifyTimeoutError } from "./errors"
+import type { ParameterValueWaiters } from "./ParameterValueWaiters"
+
+/** Asks the user about a risky value. True writes, false cancels. */
+export type RangeConfirmation = (request: RangeConfirmationRequest) => Promise<boolean>
+
+/** The reference that judges a parameter, if there is one. */
+export type RangeContext = (paramId: string) => TableReference | undefined
+
+export type ParameterWriterPort = {
+  readonly host: ParameterDomainHost
+  readonly table: ParameterTable
+  readonly waiters: ParameterValueWaiters
+  /** Throws the reason while writes are blocked. */
+  readonly assertAllowed: () => void
+  /** Another number as soon as a download has started, ended early or been reset. */
+  readonly generation: () => number
+}
+
+export class ParameterWriter {
+  readonly #port: ParameterWriterPort
+  #confirm: RangeConfirmation | undefined
+  #context: RangeContext | undefined
+
+  constructor(port: ParameterWriterPort) {
+    this.#port = port
+  }
+
+  get canConfirm(): boolean {
+    return this.#confirm !== undefined
+  }
+
+  setRangeConfirmation(confirm?: RangeConfirmation, context?: RangeContext): void {
+    this.#confirm = confirm
+    this.#context = context
+  }
+
+  async write(
+    paramId: string,
+    value: number,
+    options: ParameterWriteOptions = {},
+  ): Promise<ParameterWriteResult> {
+    const { host, table, assertAllowed } = this.#port
+    assertAllowed()
+    const previous = table.get(paramId)
+    // The vehicle knows a renamed parameter by one name only: the one that it reported.
+    const id = previous?.aliasedFrom ?? paramId
+    const live = table.get(id)
+    const definition = live?.definition ?? host.metadata().parameters[id]
+    const facts: ParameterCheckRequest = {
+      id,
+      value,
+      ...(definition && { definition }),
+      ...(live?.paramType !== undefined && { paramType: live.paramType }),
+    }
+    const range = options.tableReference ?? this.#findReference(id)
+    const allowOutOfRange = await this.#confirmRisk(facts, range, live)
+    const refusal = checkParameterValue({
+      ...facts,
+      ...chooseReferences(options, range, live?.value),
+      allowOutOfRange,
+    })
+    if (refusal !== undefined) {
+      host.appendStatusEntry("warning", refusal)
+      host.emit()
+      throw new Error(refusal)
+    }
+    const received = await this.#send(paramId, facts, options.verifyTimeoutMs)
+    host.appendStatusEntry(
+      "info",
+      `Verified parameter ${paramId} = ${formatParameterNumber(received.paramValue)}.`,
+    )
+    host.emit()
+    return {
+      paramId,
+      ...(previous && { previousValue: previous.value }),
+      requestedValue: value,
+      confirmedValue: received.paramValue,
+      confirmedAtMs: host.scheduler.nowUnixMs(),
+    }
+  }
+
+  #findReference(id: string): TableReference | undefined {
+    const reference = this.#context?.(id)
+    return reference && lookupWorkbookReference(id, reference).available ? reference : undefined
+  }
+
+  /** Returns whether the user has just allowed a value outside of the documented range. */
+  async #confirmRisk(
+    facts: ParameterCheckRequest,
+    range: TableReference | undefined,
+    live: ParameterEntry | undefined,
+  ): Promise<boolean> {
+    const { host, table, assertAllowed, generation } = this.#port
+    const { id, value, definition } = facts
+    if (!this.#confirm) return false
+    const risk = assessRangeConfirmation(id, value, range, definition, live?.value)
+    if (!risk) return false
+    // What is wrong for any other reason fails before anybody is asked.
+    const refusal = checkParameterValue({
+      ...facts,
+      ...(range && { tableReference: range }),
+      allowOutOfRange: true,
+    })
+    if (refusal !== undefined) throw new Error(refusal)
+
+    const askedIn = generation()
+    const asked = host.vehicle()
+    if (!(await this.#confirm(risk)))
+      throw new Error(`${id}：已取消${risk.changeRatio === undefined ? "超限" : "数值变化"}写入。`)
+    // The question may have stood open for minutes.
+    assertAllowed()
+    const vehicle = host.vehicle()
+    const isSameVehicle = vehicle?.systemId === asked?.systemId && vehicle?.componentId === asked?.componentId
+    if (generation() !== askedIn || !isSameVehicle || table.get(id)?.value !== live?.value)
+      throw new Error(`${id}：连接或参数已变化，请重新确认。`)
+    return risk.outOfRange
+  }
+
+  async #send(
+    paramId: string,
+    { id, value, paramType = MAV_PARAM_TYPE.REAL32 }: ParameterCheckRequest,
+    verifyTimeoutMs: number | undefined,
+  ): Promise<ReceivedParameter> {
+    const { host, waiters } = this.#port
+    const vehicle = host.vehicle()
+    const readBack = waiters.add(id, value, verifyTimeoutMs)
+    try {
+      await host.protocol.send({
+        type: "PARAM_SET",
+        targetSystem: vehicle?.systemId ?? 1,
+        targetComponent: vehicle?.componentId ?? 1,
+        paramId: id,
+        paramValue: value,
+        paramType,
+      })
+    } catch (error) {
+      const failure = error instanceof Error ? error : new Error("Unknown parameter send error.")
+      readBack.cancel(failure)
+      throw failure
+    }
+    try {
+      return await readBack.operation
+    } catch (error) {
+      const message = errorText(error, "Unknown parameter verification error.")
+      host.appendStatusEntry("warning", `Failed to verify parameter ${paramId}: ${message}`)
+      host.emit()
+      throw new ParameterVerifyTimeoutError(message, paramId, value, error)
+    }
+  }
+}
+
+/** The contexts that the caller named decide. Without any, the range's own reference does. */
+function chooseReferences(
+  options: ParameterWriteOptions,
+  range: TableReference | undefined,
+  currentValue: number | undefined,
+): Partial<ParameterCheckRequest> {
+  const live = currentValue === undefined ? {} : { currentValue }
+  const { serialReferenceVersion, motorReferenceVersion, batteryReference } = options
+  const { loggingReferenceVersion, vtxReference, osdReferenceVersion, tableReference } = options
+  const features: Partial<ParameterCheckRequest> = {
+    ...(serialReferenceVersion !== undefined && { serial: { version: serialReferenceVersion, ...live } }),
+    ...(motorReferenceVersion !== undefined && { motorVersion: motorReferenceVersion }),
+    ...(batteryReference && { battery: batteryReference }),
+    ...(loggingReferenceVersion !== undefined && { logging: { version: loggingReferenceVersion, ...live } }),
+    ...(vtxReference && { vtx: { ...vtxReference, ...live } }),
+    ...(osdReferenceVersion !== undefined && { osd: { version: osdReferenceVersion, ...live } }),
+  }
+  const decides = tableReference ?? (Object.keys(features).length === 0 ? range : undefined)
+  return { ...features, ...(decides && { tableReference: decides }) }
+}
