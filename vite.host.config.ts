@@ -1,7 +1,32 @@
 // The desktop process: one file for Node. Packages stay packages, since some bring native code.
-import { defineConfig } from "vite"
+import { build, defineConfig, type Plugin } from "vite"
+
+const SCRIPT = "?script"
+
+/** Turns an import that ends in "?script" into the text of one script that the host runs in a page. */
+const pageScripts: Plugin = {
+  name: "page-scripts",
+  async load(id) {
+    if (!id.endsWith(SCRIPT)) return
+    const bundles = await build({
+      configFile: false,
+      logLevel: "warn",
+      build: {
+        write: false,
+        target: "chrome120",
+        lib: { entry: id.slice(0, -SCRIPT.length), formats: ["iife"], name: "pageScript" },
+      },
+    })
+    const code = [bundles]
+      .flat()
+      .flatMap(bundle => ("output" in bundle ? bundle.output : []))
+      .flatMap(file => (file.type === "chunk" ? [file.code] : []))
+    return `export default ${JSON.stringify(code.join("\n"))}`
+  },
+}
 
 export default defineConfig({
+  plugins: [pageScripts],
   build: {
     ssr: "src/host/main.ts",
     outDir: "dist/host",

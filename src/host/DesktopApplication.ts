@@ -1,0 +1,126 @@
+// Brings the application up: its services first, then the web host, then the main window. And takes it down again.
+import { mkdir } from "node:fs/promises"
+import { join } from "node:path"
+import { findBrowser } from "../../tools/findBrowser.mjs"
+import { BridgeServer } from "./bridge/BridgeServer"
+import { laterServices } from "./laterServices"
+import { NativeSocketManager } from "./links/NativeSocketManager"
+import { socketBridgeService } from "./links/SocketBridgeService"
+import { SingleInstance } from "./SingleInstance"
+import type { StartOptions } from "./startOptions"
+import { type LocalWebHost, startLocalWebHost } from "./web/LocalWebHost"
+import { ChromiumShell } from "./window/ChromiumShell"
+import type { DesktopShell, DesktopWindow } from "./window/DesktopShell"
+import { openInSystemBrowser } from "./window/openInSystemBrowser"
+
+const MAIN_WINDOW = {
+  title: "Corvane Configurator",
+  width: 1480,
+  height: 960,
+  bridge: "nimbrelDesktop",
+} as const
+/** Services that take longer to close are left behind. */
+const QUIT_MS = 2000
+
+export class DesktopApplication {
+  readonly #options: StartOptions
+  readonly #version: string
+  readonly #sockets = new NativeSocketManager()
+  readonly #bridge = new BridgeServer({ ...laterServices, ...socketBridgeService(this.#sockets) })
+  #instance: SingleInstance | undefined
+  #webHost: LocalWebHost | undefined
+  #shell: DesktopShell | undefined
+  #mainWindow: Promise<DesktopWindow> | undefined
+  #quitting = false
+
+  constructor(options: StartOptions, version: string) {
+    this.#options = options
+    this.#version = version
+  }
+
+  /** Resolves when the window shows its page. Fails with a sentence that says what to do. */
+  async start(): Promise<void> {
+    const { userDataFolder, contentRoot, developmentServer } = this.#options
+    this.#instance = await claimFolder(userDataFolder, () => void this.#showMainWindow())
+    if (!this.#instance) return this.quit(0)
+    this.#shell = this.#createShell()
+    await this.#bridge.start()
+    if (!developmentServer) {
+      this.#webHost = await startLocalWebHost(contentRoot, join(userDataFolder, "web-host.json"))
+    }
+    await this.#openMainWindow()
+  }
+
+  /** Ends the process. */
+  async quit(exitCode: number): Promise<void> {
+    if (this.#quitting) return
+    this.#quitting = true
+    const closing = [this.#webHost?.close(), this.#sockets.closeAll(), this.#shell?.close()]
+    const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
+    await Promise.race([Promise.allSettled(closing), deadline])
+    await this.#instance?.release()
+    process.exit(exitCode)
+  }
+
+  #createShell(): DesktopShell {
+    const { userDataFolder, headless, developerTools } = this.#options
+    const { DISPLAY, WAYLAND_DISPLAY } = process.env
+    if (process.platform === "linux" && !headless && !DISPLAY && !WAYLAND_DISPLAY) {
+      throw new Error(
+        "There is no display to open a window on: start from a desktop session, or set DISPLAY.",
+      )
+    }
+    const executable = findBrowser()
+    if (!executable) {
+      throw new Error(
+        "No browser found: install Chromium, Google Chrome or Microsoft Edge, then start again.",
+      )
+    }
+    const profileFolder = join(userDataFolder, "browser")
+    return new ChromiumShell(
+      { executable, profileFolder, headless, debuggingPort: developerTools },
+      {
+        onLastWindowClosed: () => {
+          this.#mainWindow = undefined
+          // On macOS an application stays until the user quits it.
+          if (process.platform !== "darwin") void this.quit(0)
+        },
+        onActivated: () => void this.#showMainWindow(),
+        onCrashed: reason => {
+          console.error(
+            `The browser that shows the window has crashed (${reason}). Start the application again.`,
+          )
+          void this.quit(1)
+        },
+        onWebLink: openInSystemBrowser,
+      },
+      window => this.#bridge.addWindow(window),
+      this.#version,
+    )
+  }
+
+  async #showMainWindow(): Promise<void> {
+    // Before its first window the application is still starting, and opens it anyway.
+    if (!this.#webHost && !this.#options.developmentServer) return
+    await (this.#mainWindow ? (await this.#mainWindow).show() : this.#openMainWindow())
+  }
+
+  async #openMainWindow(): Promise<void> {
+    if (!this.#shell) return
+    const address = this.#options.developmentServer ?? `${this.#webHost?.url}/corvane.html`
+    this.#mainWindow = this.#shell.openWindow({ ...MAIN_WINDOW, address: new URL(address).href })
+    await this.#mainWindow
+  }
+}
+
+async function claimFolder(folder: string, onSecondStart: () => void): Promise<SingleInstance | undefined> {
+  try {
+    await mkdir(folder, { recursive: true })
+    return await SingleInstance.claim(folder, onSecondStart)
+  } catch (failure) {
+    if (!(failure instanceof Error) || !("code" in failure)) throw failure
+    throw new Error(
+      `The folder ${folder} can't be used (${failure.code}): choose another one with --user-data-dir=FOLDER.`,
+    )
+  }
+}

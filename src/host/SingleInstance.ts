@@ -1,0 +1,118 @@
+// One host runs per user-data folder. The first one leaves a note there that says how to reach it; a second one
+// reads the note, asks the first to show its window, and ends.
+import { randomBytes } from "node:crypto"
+import { link, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { connect, createServer, type Server } from "node:net"
+import { join } from "node:path"
+import { listen } from "./web/listen"
+
+type Note = { readonly port: number; readonly secret: string; readonly processId: number }
+
+/** A host that is busy starting may take a while to answer. */
+const ANSWER_MS = 5000
+const DONE = "shown"
+
+export class SingleInstance {
+  readonly #noteFile: string
+  readonly #server: Server
+  readonly #note: string
+
+  private constructor(noteFile: string, server: Server, note: string) {
+    this.#noteFile = noteFile
+    this.#server = server
+    this.#note = note
+  }
+
+  /** Nothing when another host runs already; that one has been asked to show its window. */
+  static async claim(folder: string, onSecondStart: () => void): Promise<SingleInstance | undefined> {
+    const noteFile = join(folder, "running.json")
+    const secret = randomBytes(32).toString("hex")
+    const server = createServer(socket => {
+      socket.on("error", () => undefined)
+      socket.once("data", asked => {
+        const isKnown = asked.toString() === secret
+        socket.end(isKnown ? DONE : "")
+        if (isKnown) onSecondStart()
+      })
+    })
+    const port = await listen(server, 0)
+    const note = JSON.stringify({ port, secret, processId: process.pid } satisfies Note)
+    while (!(await leaveNote(noteFile, note))) {
+      const found = await readFile(noteFile, "utf8").catch(() => "")
+      if (await askToShow(found)) {
+        server.close()
+        return undefined
+      }
+      await removeNote(noteFile, found)
+    }
+    return new SingleInstance(noteFile, server, note)
+  }
+
+  async release(): Promise<void> {
+    this.#server.close()
+    await removeNote(this.#noteFile, this.#note)
+  }
+}
+
+/** False when there is a note already. It appears whole or not at all, so nobody reads half of it. */
+async function leaveNote(noteFile: string, note: string): Promise<boolean> {
+  const draft = `${noteFile}.${process.pid}`
+  await writeFile(draft, note, { mode: 0o600 })
+  try {
+    await link(draft, noteFile)
+    return true
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code !== "EEXIST") throw failure
+    return false
+  } finally {
+    await rm(draft, { force: true })
+  }
+}
+
+/** Removes this very note. One that another start has put there meanwhile goes back to its place. */
+async function removeNote(noteFile: string, note: string): Promise<void> {
+  const aside = `${noteFile}.old.${process.pid}`
+  try {
+    await rename(noteFile, aside)
+    if ((await readFile(aside, "utf8")) !== note) await link(aside, noteFile)
+  } catch {
+    // Somebody else was quicker.
+  }
+  await rm(aside, { force: true })
+}
+
+/** False when the note was left by a host that has ended without removing it. */
+async function askToShow(note: string): Promise<boolean> {
+  let parsed: Note
+  try {
+    parsed = JSON.parse(note)
+  } catch {
+    return false
+  }
+  const { port, secret, processId } = parsed
+  const answer = await new Promise<string | undefined>(resolve => {
+    const socket = connect({ host: "127.0.0.1", port })
+    let text = ""
+    socket.setTimeout(ANSWER_MS, () => socket.destroy())
+    socket.on("connect", () => socket.write(secret))
+    socket.on("data", chunk => {
+      text += chunk
+    })
+    socket.on("error", () => resolve(undefined))
+    socket.on("close", () => resolve(text))
+  })
+  if (answer === DONE) return true
+  if (answer === undefined || !isRunning(processId)) return false
+  throw new Error(
+    `The application runs already, but does not answer. End process ${processId}, then start again.`,
+  )
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    process.kill(processId, 0)
+    return true
+  } catch (failure) {
+    return (failure as NodeJS.ErrnoException).code === "EPERM"
+  }
+}

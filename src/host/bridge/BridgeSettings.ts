@@ -1,0 +1,11 @@
+// What the host writes into the bridge script of one window.
+
+export type BridgeSettings = {
+  /** Under this name the page finds the bridge. */
+  readonly name: "nimbrelDesktop" | "nimbrelVideo"
+  /** The only origin that gets it. */
+  readonly origin: string
+  /** The WebSocket of the host. */
+  readonly address: string
+  readonly secret: string
+}

@@ -1,0 +1,34 @@
+// Parts of the bridge whose services are still to be built. Each call fails with a sentence for the user. A service
+// that gets built takes its line out of this table.
+import type { RequestHandlers } from "./bridge/answerRequest"
+import type { RequestName } from "./bridge/requests"
+
+const SENTENCES: readonly (readonly [sentence: string, names: readonly RequestName[]])[] = [
+  [
+    "此版本尚不支持视频流。",
+    ["video.load", "video.save", "video.endpoint", "video.openWindow", "video.setAlwaysOnTop"],
+  ],
+  ["此版本尚不支持检查更新。", ["updates.check", "updates.reply"]],
+  ["此版本尚不支持内置地图图源。", ["maps.tile"]],
+  ["此版本尚不支持脚本库。", ["luaLibrary.load", "luaLibrary.save", "luaLibrary.fetchSource"]],
+  ["此版本尚不支持日志下载目录。", ["logs.getDirectory", "logs.chooseDirectory", "logs.save"]],
+  ["此版本尚不支持快照文件。", ["openSnapshotFile", "saveSnapshotLibrary", "saveSnapshotBackup"]],
+  [
+    "此版本尚不支持固件刷写。",
+    [
+      "firmware.setDfuActive",
+      "firmware.dfuScan",
+      "firmware.dfuSelect",
+      "firmware.flashSerial",
+      "firmware.list",
+      "firmware.listDronecanNode",
+      "firmware.download",
+    ],
+  ],
+]
+
+export const laterServices: RequestHandlers = Object.fromEntries(
+  SENTENCES.flatMap(([sentence, names]) =>
+    names.map(name => [name, () => Promise.reject(new Error(sentence))] as const),
+  ),
+)

@@ -1,0 +1,92 @@
+// A serial port of this machine: a flight controller on USB, a telemetry radio, a built-in port.
+import { SerialPort } from "serialport"
+import type { NativeSerialPortInfo } from "../../contracts/desktop"
+import { NativeTransport } from "./NativeTransport"
+
+export type SerialOptions = { readonly path: string; readonly baudRate: number }
+
+/** Makes a port that is not open yet. */
+export type SerialPortFactory = (options: SerialOptions) => SerialPort
+
+export class NativeSerialTransport extends NativeTransport {
+  readonly kind = "native-serial"
+  readonly #options: SerialOptions
+  readonly #createPort: SerialPortFactory
+  #port: SerialPort | undefined
+
+  constructor(
+    id: string,
+    options: SerialOptions,
+    createPort: SerialPortFactory = ({ path, baudRate }) =>
+      new SerialPort({ path, baudRate, autoOpen: false }),
+  ) {
+    super(id)
+    this.#options = options
+    this.#createPort = createPort
+  }
+
+  static async listPorts(): Promise<readonly NativeSerialPortInfo[]> {
+    return (await SerialPort.list()).map(portInfo)
+  }
+
+  send(bytes: Uint8Array): Promise<void> {
+    const port = this.#port
+    if (!port?.isOpen) return Promise.reject(new Error("NativeSerialTransport is not connected."))
+    return new Promise((resolve, reject) => {
+      port.write(Buffer.from(bytes), failure => (failure ? reject(failure) : resolve()))
+    })
+  }
+
+  setPaused(paused: boolean): void {
+    if (paused) this.#port?.pause()
+    else this.#port?.resume()
+  }
+
+  protected async doConnect(): Promise<void> {
+    const port = this.#createPort(this.#options)
+    await new Promise<void>((resolve, reject) => {
+      port.open(failure => (failure ? reject(failure) : resolve()))
+    })
+    if (this.disconnectRequested) {
+      await closePort(port)
+      throw new Error("NativeSerial connect aborted by disconnect.")
+    }
+    this.#port = port
+    port.on("data", (chunk: Buffer) => this.deliver(chunk))
+    port.on("error", failure => this.updateStatus({ kind: "error", message: failure.message }))
+    port.on("close", () => {
+      if (this.#port !== port) return
+      this.#port = undefined
+      if (this.getStatus().kind === "connected") {
+        this.updateStatus({ kind: "disconnected", reason: "Serial port closed." })
+      }
+    })
+  }
+
+  protected async doDisconnect(): Promise<string> {
+    const port = this.#port
+    this.#port = undefined
+    if (!port) return "NativeSerial transport already disconnected."
+    if (port.isOpen) await closePort(port)
+    return "Serial port closed."
+  }
+}
+
+function closePort(port: SerialPort): Promise<void> {
+  return new Promise((resolve, reject) => port.close(failure => (failure ? reject(failure) : resolve())))
+}
+
+type ListedPort = { readonly [Name in keyof NativeSerialPortInfo]?: string | null | undefined }
+
+/** The library leaves unknown values undefined or null; here they are missing. */
+function portInfo(port: ListedPort & { readonly path: string }): NativeSerialPortInfo {
+  const { path, friendlyName, manufacturer, serialNumber, vendorId, productId } = port
+  return {
+    path,
+    ...(friendlyName && { friendlyName }),
+    ...(manufacturer && { manufacturer }),
+    ...(serialNumber && { serialNumber }),
+    ...(vendorId && { vendorId }),
+    ...(productId && { productId }),
+  }
+}

@@ -1,0 +1,89 @@
+// A UDP link. With a configured peer it talks to that host alone; without one it answers whoever spoke last.
+import { createSocket, type Socket } from "node:dgram"
+import { lookup } from "node:dns/promises"
+import { NativeTransport } from "./NativeTransport"
+
+export type UdpOptions = {
+  readonly bindHost: string
+  readonly bindPort: number
+  readonly remoteHost?: string
+  readonly remotePort?: number
+}
+
+type Endpoint = { readonly host: string; readonly port: number }
+
+export class UdpTransport extends NativeTransport {
+  readonly kind = "udp"
+  readonly #options: UdpOptions
+  #socket: Socket | undefined
+  #remote: Endpoint | undefined
+  #paused = false
+
+  constructor(id: string, options: UdpOptions) {
+    super(id)
+    this.#options = options
+  }
+
+  send(bytes: Uint8Array): Promise<void> {
+    const socket = this.#socket
+    const remote = this.#remote
+    if (!socket) return Promise.reject(new Error("UdpTransport is not connected."))
+    if (!remote) return Promise.reject(new Error("UdpTransport has not observed a remote endpoint yet."))
+    return new Promise((resolve, reject) => {
+      socket.send(bytes, remote.port, remote.host, failure => (failure ? reject(failure) : resolve()))
+    })
+  }
+
+  /** A datagram socket can't wait: what comes meanwhile is lost, as on any busy network. */
+  setPaused(paused: boolean): void {
+    this.#paused = paused
+  }
+
+  protected async doConnect(): Promise<void> {
+    const { bindHost, bindPort, remoteHost, remotePort } = this.#options
+    const peer = remoteHost ? (await lookup(remoteHost, { family: 4 })).address : undefined
+    if (peer && remotePort !== undefined) this.#remote = { host: peer, port: remotePort }
+    const socket = await bindSocket(bindHost, bindPort)
+    if (this.disconnectRequested) {
+      socket.close()
+      throw new Error("UDP connect aborted by disconnect.")
+    }
+    this.#socket = socket
+    socket.on("message", (bytes, sender) => {
+      if (this.#paused || (peer && sender.address !== peer)) return
+      this.#remote = { host: sender.address, port: sender.port }
+      this.deliver(bytes)
+    })
+    socket.on("error", failure => this.updateStatus({ kind: "error", message: failure.message }))
+    socket.on("close", () => {
+      if (this.#socket !== socket) return
+      this.#socket = undefined
+      if (this.getStatus().kind === "connected") {
+        this.updateStatus({ kind: "disconnected", reason: "UDP socket closed." })
+      }
+    })
+  }
+
+  protected async doDisconnect(): Promise<string> {
+    const socket = this.#socket
+    this.#socket = undefined
+    if (!socket) return "UDP transport already disconnected."
+    await new Promise<void>(resolve => socket.close(resolve))
+    return "UDP socket closed."
+  }
+}
+
+function bindSocket(host: string, port: number): Promise<Socket> {
+  return new Promise((resolve, reject) => {
+    const socket = createSocket("udp4")
+    const fail = (failure: Error) => {
+      socket.close()
+      reject(failure)
+    }
+    socket.once("error", fail)
+    socket.bind(port, host, () => {
+      socket.off("error", fail)
+      resolve(socket)
+    })
+  })
+}

@@ -1,0 +1,120 @@
+// Shows the application's windows with an installed browser in application mode. The browser is ours alone: it has
+// its own profile, and every page in it that the host didn't open (Ctrl+N, Ctrl+T, pop-ups) is closed at once.
+import { spawn } from "node:child_process"
+import { randomUUID } from "node:crypto"
+import { OPENING_PATH } from "../web/LocalWebHost"
+import { BrowserProcess, type BrowserSettings, type WindowFrame, windowArguments } from "./BrowserProcess"
+import { ChromiumWindow, type WindowSetup } from "./ChromiumWindow"
+import type { DesktopShell, DesktopWindow, ShellEvents, WindowOptions } from "./DesktopShell"
+import type { DevToolsSession } from "./DevToolsPipe"
+
+type OpenedPage = { readonly session: DevToolsSession; readonly sessionId: string; readonly targetId: string }
+
+export class ChromiumShell implements DesktopShell {
+  readonly #settings: BrowserSettings
+  readonly #events: ShellEvents
+  readonly #script: WindowSetup["script"]
+  readonly #version: string
+  readonly #awaited = new Map<string, (page: OpenedPage) => void>()
+  /** By debugging session. */
+  readonly #windows = new Map<string, ChromiumWindow>()
+  #browser: BrowserProcess | undefined
+  #closing = false
+
+  constructor(
+    settings: BrowserSettings,
+    events: ShellEvents,
+    script: WindowSetup["script"],
+    version: string,
+  ) {
+    this.#settings = settings
+    this.#events = events
+    this.#script = script
+    this.#version = version
+  }
+
+  async openWindow(options: WindowOptions): Promise<DesktopWindow> {
+    // The window begins with an empty page of the same origin, which tells us by its address that it is ours.
+    const address = new URL(`${OPENING_PATH}?${randomUUID()}`, options.address).href
+    const opened = new Promise<OpenedPage>(resolve => this.#awaited.set(address, resolve))
+    const browser = await this.#askForWindow({ address, width: options.width, height: options.height })
+    const browserEnd = browser.ended.then(({ reason }) => {
+      throw new Error(`The browser ended before its window opened (${reason}).`)
+    })
+    const { session, sessionId, targetId } = await Promise.race([opened, browserEnd])
+    const window = new ChromiumWindow(session, targetId, options)
+    this.#windows.set(sessionId, window)
+    const setup = { options, script: this.#script, onWebLink: this.#events.onWebLink, version: this.#version }
+    await Promise.race([window.load(setup), browserEnd])
+    return window
+  }
+
+  async close(): Promise<void> {
+    this.#closing = true
+    await this.#browser?.close()
+  }
+
+  async #askForWindow(frame: WindowFrame): Promise<BrowserProcess> {
+    if (!this.#browser) return this.#start(frame)
+    if (this.#settings.headless) {
+      const { address: url, width, height } = frame
+      await this.#browser.pipe.session().send("Target.createTarget", { url, width, height, newWindow: true })
+    } else {
+      spawn(this.#settings.executable, windowArguments(this.#settings, frame), { stdio: "ignore" })
+    }
+    return this.#browser
+  }
+
+  #start(frame: WindowFrame): BrowserProcess {
+    const browser = new BrowserProcess(this.#settings, frame)
+    this.#browser = browser
+    const whole = browser.pipe.session()
+    whole.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      void this.#meet(browser, sessionId, targetInfo.targetId, targetInfo.url)
+    })
+    whole.on("Target.detachedFromTarget", ({ sessionId }) => this.#forget(sessionId))
+    // Pages wait for us at their start, so that none can run before we know whose it is.
+    const onlyPages = [{ type: "page" }, { exclude: true }]
+    whole
+      .send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: onlyPages,
+      })
+      .catch(() => undefined)
+    void browser.ended.then(({ isOrderly, reason }) => {
+      this.#browser = undefined
+      const hadWindows = this.#windows.size > 0
+      this.#windows.clear()
+      if (this.#closing || !hadWindows) return
+      if (isOrderly) this.#events.onLastWindowClosed()
+      else this.#events.onCrashed(reason)
+    })
+    return browser
+  }
+
+  async #meet(browser: BrowserProcess, sessionId: string, targetId: string, address: string): Promise<void> {
+    const session = browser.pipe.session(sessionId)
+    const resume = session.send("Runtime.runIfWaitingForDebugger").catch(() => undefined)
+    const resolve = this.#awaited.get(address)
+    if (resolve) {
+      this.#awaited.delete(address)
+      await resume
+      resolve({ session, sessionId, targetId })
+      return
+    }
+    // Closed and resumed together, or the page that opened it would hang.
+    const close = browser.pipe.session().send("Target.closeTarget", { targetId })
+    await Promise.all([resume, close.catch(() => undefined)])
+    if (this.#windows.size === 0 && this.#awaited.size === 0) this.#events.onActivated()
+  }
+
+  #forget(sessionId: string): void {
+    const window = this.#windows.get(sessionId)
+    if (!window) return
+    this.#windows.delete(sessionId)
+    window.closed()
+    if (this.#windows.size === 0 && !this.#closing) this.#events.onLastWindowClosed()
+  }
+}

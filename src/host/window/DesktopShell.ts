@@ -1,0 +1,34 @@
+// What the host needs of whatever shows its windows. The services above know only this, so that another shell
+// could take the browser's place.
+import type { BridgeWindow } from "../bridge/BridgeSender"
+
+export type WindowOptions = {
+  readonly address: string
+  readonly title: string
+  readonly width: number
+  readonly height: number
+  readonly bridge: BridgeWindow["bridge"]
+}
+
+export type DesktopWindow = BridgeWindow & {
+  /** Brings the window to the front. */
+  readonly show: () => Promise<void>
+}
+
+export type DesktopShell = {
+  /** Resolves when the window's page has loaded. */
+  readonly openWindow: (options: WindowOptions) => Promise<DesktopWindow>
+  /** Closes every window. */
+  readonly close: () => Promise<void>
+}
+
+export type ShellEvents = {
+  /** The user closed the last window. */
+  readonly onLastWindowClosed: () => void
+  /** The user asked for the application while no window was open. */
+  readonly onActivated: () => void
+  /** The windows are gone, and nobody closed them. */
+  readonly onCrashed: (reason: string) => void
+  /** A link to a web site, which opens outside. */
+  readonly onWebLink: (address: string) => void
+}

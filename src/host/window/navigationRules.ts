@@ -1,0 +1,51 @@
+// Where a window's page may go: nowhere but its own origin. Links to web sites open in the system's browser.
+import { CONTACT_ADDRESS, OPENSTREETMAP_TILE_HOST } from "../outsideServices"
+import type { DevToolsSession } from "./DevToolsPipe"
+
+export function isSameOrigin(target: string, address: string): boolean {
+  return URL.canParse(target) && new URL(target).origin === new URL(address).origin
+}
+
+export function isWebLink(target: string): boolean {
+  return URL.canParse(target) && ["http:", "https:"].includes(new URL(target).protocol)
+}
+
+export async function guardRequests(
+  session: DevToolsSession,
+  mainFrame: string,
+  address: string,
+  version: string,
+): Promise<void> {
+  session.on("Fetch.requestPaused", ({ requestId, request, resourceType, frameId }) => {
+    const isForeign =
+      resourceType === "Document" && frameId === mainFrame && !isSameOrigin(request.url, address)
+    const answered = isForeign
+      ? // This reason leaves the page as it stands; any other one would show an error page.
+        session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+      : session.send("Fetch.continueRequest", {
+          requestId,
+          ...(isOpenStreetMapTile(request.url) && { headers: withUserAgent(request.headers, version) }),
+        })
+    // The page may have gone on meanwhile, and the request with it.
+    answered.catch(() => undefined)
+  })
+  await session.send("Fetch.enable", {
+    patterns: [
+      { urlPattern: "*", resourceType: "Document" },
+      { urlPattern: `https://${OPENSTREETMAP_TILE_HOST}/*` },
+      { urlPattern: `https://*.${OPENSTREETMAP_TILE_HOST}/*` },
+    ],
+  })
+}
+
+function isOpenStreetMapTile(target: string): boolean {
+  const { hostname } = new URL(target)
+  return hostname === OPENSTREETMAP_TILE_HOST || hostname.endsWith(`.${OPENSTREETMAP_TILE_HOST}`)
+}
+
+function withUserAgent(headers: Readonly<Record<string, string>>, version: string) {
+  const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== "user-agent")
+  return [...others, ["User-Agent", `CorvaneConfigurator/${version} (+${CONTACT_ADDRESS})`] as const].map(
+    ([name, value]) => ({ name, value }),
+  )
+}
