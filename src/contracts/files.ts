@@ -52,3 +52,12 @@ export type RemoteFileClient = {
   readonly renameRemotePath: (oldPath: string, newPath: string) => Promise<void>
   readonly createRemoteDirectory: (path: string) => Promise<void>
 }
+
+/** Long downloads as the program's other parts start them: seldom snapshots, and a generous limit. */
+export type RemoteFileDownloads = Pick<RemoteFileClient, "listRemoteDirectory"> & {
+  readonly downloadRemoteFileBurst: (
+    path: string,
+    onProgress?: (progress: TransferProgress) => void,
+    options?: Pick<RemoteBurstOptions, "signal">,
+  ) => Promise<Uint8Array>
+}

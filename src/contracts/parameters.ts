@@ -131,3 +131,17 @@ export type ParameterApi = {
     onProgress?: (progress: ParameterBatchProgress) => void,
   ) => Promise<ParameterBatchResult>
 }
+
+/** How the reading of the table goes, as the status bar shows it. */
+export type ParameterReadingSnapshot = {
+  readonly connected: boolean
+  /** Missing while there is no vehicle link. */
+  readonly stats?: ParameterStats
+  readonly pack?: ParameterPackState
+  readonly busy: boolean
+  /** Why the last reading failed; gone once the table is complete. */
+  readonly error?: string
+  /** How many parameters came with their default, and how many there are. 0 until the table is complete. */
+  readonly defaultCount: number
+  readonly parameterCount: number
+}

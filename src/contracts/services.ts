@@ -2,7 +2,13 @@
 // firmware. The runtime builds each once per connection from a host record, feeds it the messages that belong
 // to it, and shows its snapshot. Who builds a service implements its type here and adds its maker to
 // VehicleServiceMakers; the runtime never learns more about it than this.
-import type { RemoteBurstOptions, RemoteEntry, RemoteFileClient, TransferProgress } from "./files"
+import type {
+  RemoteBurstOptions,
+  RemoteEntry,
+  RemoteFileClient,
+  RemoteFileDownloads,
+  TransferProgress,
+} from "./files"
 import type { MavlinkEnvelope, MavlinkMessage, MavlinkSendOptions, MessageOf } from "./messages"
 import type { Scheduler } from "./Scheduler"
 import type { StatusLevel, VehicleIdentity } from "./vehicle"
@@ -19,6 +25,11 @@ export type CommandOptions = {
   readonly rejectAckOnFailure?: boolean
   /** "In progress" followed by silence is a failure, not a success. For commands whose end matters. */
   readonly requireFinalAck?: boolean
+  /**
+   * Every such command needs an answer of its own, and answers count in the order of sending. Otherwise one
+   * answer serves all who wait for the same command.
+   */
+  readonly ownAck?: boolean
 }
 
 /** Completes with the vehicle's answer when `waitForAck` is set, otherwise with nothing once it is sent. */
@@ -326,6 +337,15 @@ export type OnboardLogsApi = {
   ) => Promise<Uint8Array>
 }
 
+/** What the logs use of the vehicle's files. */
+export type LogFiles = Pick<RemoteFileClient, "listRemoteDirectory"> & {
+  readonly downloadRemoteFileBurst: (
+    path: string,
+    onProgress?: OnTransferProgress,
+    options?: Pick<RemoteBurstOptions, "signal">,
+  ) => Promise<Uint8Array>
+}
+
 export type LogCommandsHost = {
   readonly assertNotArmed: (text: string) => void
   readonly getVehicle: () => VehicleIdentity | undefined
@@ -411,7 +431,7 @@ export type VehicleServiceMakers = {
   readonly verifiedLogDownload: (host: VerifiedLogDownloadHost) => VerifiedLogDownload
   readonly onboardLogsApi: (
     logDownload: LogDownload,
-    remoteFiles: RemoteFileClient,
+    remoteFiles: RemoteFileDownloads,
     host: OnboardLogsHost,
   ) => OnboardLogsApi
   readonly logCommands: (host: LogCommandsHost) => LogCommands
