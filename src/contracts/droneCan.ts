@@ -106,7 +106,7 @@ export type BeginFirmwareUpdateRequest = {
 export type BeginFirmwareUpdateResponse = {
   /** 0 accepted, 1 invalid mode, 2 in progress. */
   readonly error: number
-  readonly optionalErrorMessage: string
+  readonly optionalErrorMessage?: string
 }
 
 export type FileReadRequest = { readonly offset: number; readonly path: string }

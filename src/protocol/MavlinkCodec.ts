@@ -29,12 +29,16 @@ export class MavlinkCodec {
   readonly #received = new ReceiveBuffer()
   readonly #signer = new FrameSigner()
   /** A payload whose sender left out the zeros at its end, with its zeros. */
-  readonly #extended = new DataView(new ArrayBuffer(LONGEST_PAYLOAD))
+  readonly #extended = new Uint8Array(LONGEST_PAYLOAD)
+  readonly #extendedView = new DataView(this.#extended.buffer)
+  /** Where frames are built. */
+  readonly #room = new Uint8Array(signedLength(LONGEST_PAYLOAD))
+  readonly #payloadRoom = new DataView(this.#room.buffer, PAYLOAD_START)
 
   encode({ header, message }: EnvelopeToSend): Uint8Array {
     const definition = definitionFor(message, "Unsupported MAVLink message.")
-    const room = new Uint8Array(signedLength(definition.length))
-    const written = writeMessage(definition, message, new DataView(room.buffer, PAYLOAD_START))
+    const room = this.#room.fill(0)
+    const written = writeMessage(definition, message, this.#payloadRoom)
     const payloadLength = this.payloadLengthToSend(room, written)
     const signs = this.#signer.active
     room[0] = START_BYTE
@@ -47,15 +51,16 @@ export class MavlinkCodec {
     room[8] = definition.id >> 8
     room[9] = definition.id >> 16
     sealFrame(room, payloadLength, definition.crcExtra)
-    if (!signs) return room.subarray(0, SHORTEST_FRAME + payloadLength)
+    if (!signs) return room.slice(0, SHORTEST_FRAME + payloadLength)
     this.#signer.sign(room, payloadLength)
-    return room.subarray(0, signedLength(payloadLength))
+    return room.slice(0, signedLength(payloadLength))
   }
 
   /** All messages that these bytes complete, in order. */
   push(bytes: Uint8Array): MavlinkEnvelope[] {
     const received = this.#received
     const envelopes: MavlinkEnvelope[] = []
+    const nowMs = Date.now()
     received.append(bytes)
     while (received.length >= SHORTEST_FRAME) {
       received.skipTo(START_BYTE)
@@ -70,7 +75,7 @@ export class MavlinkCodec {
       }
       const definition = soundFrameAt(received.bytes, start)
       received.start = definition ? end : start + 1
-      const envelope = definition && this.#open(definition, start, end)
+      const envelope = definition && this.#open(definition, start, end, nowMs)
       if (envelope) envelopes.push(envelope)
     }
     return envelopes
@@ -107,7 +112,12 @@ export class MavlinkCodec {
     return undefined
   }
 
-  #open(definition: MessageDefinition, start: number, end: number): MavlinkEnvelope | undefined {
+  #open(
+    definition: MessageDefinition,
+    start: number,
+    end: number,
+    timestampMs: number,
+  ): MavlinkEnvelope | undefined {
     const { bytes } = this.#received
     const flags = bytes[start + 2] ?? 0
     // The other flags change the frame in ways that we don't know.
@@ -124,7 +134,7 @@ export class MavlinkCodec {
         sequence: bytes[start + 4] ?? 0,
       },
       message,
-      timestampMs: Date.now(),
+      timestampMs,
       byteLength: end - start,
       authentication: signed ? (checks ? "verified" : "unverified") : "unsigned",
     }
@@ -135,9 +145,10 @@ export class MavlinkCodec {
     const length = bytes[frameStart + 1] ?? 0
     const start = frameStart + PAYLOAD_START
     if (length >= definition.length) return readMessage(definition, view, start)
-    for (let index = 0; index < definition.length; index++)
-      this.#extended.setUint8(index, index < length ? (bytes[start + index] ?? 0) : 0)
-    return readMessage(definition, this.#extended, 0)
+    const extended = this.#extended
+    for (let index = 0; index < length; index++) extended[index] = bytes[start + index] ?? 0
+    for (let index = length; index < definition.length; index++) extended[index] = 0
+    return readMessage(definition, this.#extendedView, 0)
   }
 }
 
