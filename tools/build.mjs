@@ -1,0 +1,78 @@
+// Builds the interface and the host, but only when something they are made of has changed.
+import { createHash } from "node:crypto"
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { dirname, join } from "node:path"
+import { fileURLToPath } from "node:url"
+import { run } from "./run.mjs"
+
+const ROOT = fileURLToPath(new URL("..", import.meta.url))
+const MADE_OF = [
+  "src",
+  "data",
+  "tools/findBrowser.mjs",
+  "package-lock.json",
+  "vite.config.ts",
+  "vite.host.config.ts",
+]
+const STAMP = join(ROOT, "dist/built-from")
+const OUTPUTS = [
+  { name: "interface", config: "vite.config.ts", folder: "web/dist-corvane" },
+  { name: "host", config: "vite.host.config.ts", folder: "dist/host" },
+]
+
+export async function buildIfChanged() {
+  const sources = fingerprint()
+  if (readStamp() === sources) return
+  for (const { name, config, folder } of OUTPUTS) {
+    const fresh = join(ROOT, `${folder}.${process.pid}`)
+    const options = ["--config", config, "--outDir", fresh, "--logLevel", "warn"]
+    await run(`build the ${name}`, "node", ["node_modules/vite/bin/vite.js", "build", ...options])
+    replaceFolder(join(ROOT, folder), fresh)
+  }
+  mkdirSync(dirname(STAMP), { recursive: true })
+  writeFileSync(STAMP, sources)
+}
+
+/**
+ * Moves the new files into place whole, so that an application that is running meanwhile finds its files, old or
+ * new. Another build may do the same at the same time: then the later one wins.
+ */
+function replaceFolder(folder, fresh) {
+  const old = `${fresh}.old`
+  while (!tryRename(fresh, folder)) {
+    tryRename(folder, old)
+    rmSync(old, { recursive: true, force: true })
+  }
+}
+
+function tryRename(from, to) {
+  try {
+    renameSync(from, to)
+    return true
+  } catch (failure) {
+    if (!["ENOENT", "ENOTEMPTY", "EEXIST", "EPERM"].includes(failure.code)) throw failure
+    return false
+  }
+}
+
+function readStamp() {
+  try {
+    return readFileSync(STAMP, "utf8")
+  } catch {
+    return undefined
+  }
+}
+
+/** Names, sizes and times are enough to notice a change, and much quicker than reading it all. */
+function fingerprint() {
+  const hash = createHash("sha256")
+  for (const path of MADE_OF) {
+    const whole = join(ROOT, path)
+    const files = statSync(whole).isDirectory() ? readdirSync(whole, { recursive: true }).sort() : [""]
+    for (const file of files) {
+      const { size, mtimeMs } = statSync(join(whole, file))
+      hash.update(`${path} ${file} ${size} ${mtimeMs}\n`)
+    }
+  }
+  return hash.digest("hex")
+}
