@@ -15,6 +15,7 @@ import type {
   RetainedParameterTable,
 } from "../contracts/parameters"
 import type { VehicleIdentity } from "../contracts/vehicle"
+import { workbookState } from "../metadata/workbookData"
 import { ParameterDownload } from "./download/ParameterDownload"
 import type { ParameterDomainHost } from "./ParameterDomainHost"
 import { ParameterTable, type ReceivedParameter } from "./ParameterTable"
@@ -155,6 +156,7 @@ export class ParameterDomain {
       sync: this.#download.sync.status,
       guidedActionActive: this.#host.guidedActions.hasActiveAction(),
       motorTestActive: this.#host.hasActiveMotorTest(),
+      reference: workbookState(),
     })
   }
 

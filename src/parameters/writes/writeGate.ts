@@ -2,6 +2,7 @@
 import type { TransportStatus } from "../../contracts/link"
 import type { ParameterSyncStatus } from "../../contracts/parameters"
 import type { VehicleIdentity } from "../../contracts/vehicle"
+import type { WorkbookState } from "../../metadata/workbookData"
 
 export type ParameterWriteBlock = {
   readonly code: "NOT_CONNECTED" | "RESOURCE_BUSY" | "ARMED" | "CALIBRATION_BUSY"
@@ -14,10 +15,12 @@ export type ParameterWriteSituation = {
   readonly sync: ParameterSyncStatus
   readonly guidedActionActive: boolean
   readonly motorTestActive: boolean
+  /** Without the reference tables nobody can tell a wrong value. */
+  readonly reference: WorkbookState
 }
 
 export function parameterWriteBlock(situation: ParameterWriteSituation): ParameterWriteBlock | undefined {
-  const { connection, vehicle, sync, guidedActionActive, motorTestActive } = situation
+  const { connection, vehicle, sync, guidedActionActive, motorTestActive, reference } = situation
   if (connection.kind !== "connected")
     return { code: "NOT_CONNECTED", reason: "Parameter writes require an active vehicle connection." }
   if (!vehicle)
@@ -30,6 +33,13 @@ export function parameterWriteBlock(situation: ParameterWriteSituation): Paramet
     return {
       code: "CALIBRATION_BUSY",
       reason: "Parameter writes are blocked while another guided action or motor test is active.",
+    }
+  if (reference.phase === "loading")
+    return { code: "RESOURCE_BUSY", reason: "Parameter writes wait for the parameter reference to load." }
+  if (reference.phase === "failed")
+    return {
+      code: "RESOURCE_BUSY",
+      reason: `Parameter writes are blocked: the parameter reference did not load (${reference.reason}).`,
     }
   return undefined
 }
