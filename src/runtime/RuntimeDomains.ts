@@ -1,0 +1,301 @@
+// Builds everything that works inside one connected vehicle's runtime, and ties it together. Each domain gets a
+// small record of what it needs of the others and never sees the runtime. What such a record names is looked up
+// only when it is called, and nothing is called before all domains are there.
+
+import type { ParameterApi } from "../contracts/parameters"
+import type { VehicleMetadata } from "../contracts/profiles"
+import type { Scheduler } from "../contracts/Scheduler"
+import type {
+  CanBusService,
+  CanDiscovery,
+  CommandParams,
+  FirmwareDomain,
+  LogCommands,
+  LogDownload,
+  OnboardLogsApi,
+  OsdDomain,
+  ScriptingDomain,
+  VehicleServiceMakers,
+  VerifiedLogDownload,
+  VtxDomain,
+} from "../contracts/services"
+import type { RuntimeSnapshot, StatusLevel, VehicleIdentity } from "../contracts/vehicle"
+import { MavftpClient } from "../parameters/mavftp/MavftpClient"
+import { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
+import { createParameterApi, ParameterDomain } from "../parameters/ParameterDomain"
+import { decodeParamPackStrict } from "../parameters/paramPack"
+import { MAV_CMD, MAV_RESULT } from "../protocol/enumerations"
+import type { MavlinkSession } from "../protocol/MavlinkSession"
+import { currentSigningTimestamp } from "../protocol/signing"
+import { absentServices } from "./absentServices"
+import { type MetadataByVehicle, VehicleMetadataDomain } from "./board/VehicleMetadataDomain"
+import { CalibrationGps } from "./calibration/CalibrationGps"
+import { CalibrationParameters } from "./calibration/CalibrationParameters"
+import type { GuidedActionHost } from "./calibration/GuidedActionHost"
+import { GuidedActionService } from "./calibration/GuidedActionService"
+import { CommandDomain } from "./commands/CommandDomain"
+import { ConnectionDomain } from "./connection/ConnectionDomain"
+import { deliver, type MessageRoutes } from "./messageRoutes"
+import { MotorTestService } from "./motorTest/MotorTestService"
+import { runtimeRoutes } from "./runtimeRoutes"
+import type { SnapshotNotifier } from "./SnapshotNotifier"
+import { SetupSectionDomain } from "./setupSections"
+import { SigningDomain } from "./signing/SigningDomain"
+import { TelemetryDomain, type TelemetryDomainHost } from "./telemetry/TelemetryDomain"
+
+/** Every timing has a default that suits real vehicles. */
+export type RuntimeDomainOptions = Pick<
+  GuidedActionHost,
+  | "accelerometerInitialWarmupMs"
+  | "accelerometerStepAdvanceMs"
+  | "accelerometerAutoHoldMs"
+  | "compassGuidanceTimeoutMs"
+  | "calibrationSilenceMs"
+> &
+  Pick<TelemetryDomainHost, "preArmRefreshIntervalMs" | "preArmIssueTtlPolledMs"> & {
+    readonly parameterSyncStallRetryMs?: number
+    readonly metadataByVehicle?: MetadataByVehicle
+    /** What is left out here is absent in the runtime: absentServices.ts. */
+    readonly services?: Partial<VehicleServiceMakers>
+  }
+
+export type RuntimeDomainPort = {
+  readonly session: MavlinkSession
+  readonly scheduler: Scheduler
+  readonly notifier: SnapshotNotifier
+  readonly defaultMetadata: VehicleMetadata
+  readonly options: RuntimeDomainOptions
+  readonly getSnapshot: () => RuntimeSnapshot
+}
+
+export class RuntimeDomains {
+  readonly setupSections: SetupSectionDomain
+  readonly signing: SigningDomain
+  readonly commands: CommandDomain
+  readonly calibrationGps: CalibrationGps
+  readonly metadata: VehicleMetadataDomain
+  readonly parameters: ParameterDomain
+  readonly parameterApi: ParameterApi
+  readonly calibrationParameters: CalibrationParameters
+  readonly telemetry: TelemetryDomain
+  readonly mavftp: MavftpClient
+  readonly remoteFiles: RemoteFilesApi
+  readonly firmware: FirmwareDomain
+  readonly scripting: ScriptingDomain
+  readonly vtx: VtxDomain
+  readonly osd: OsdDomain
+  readonly canDiscovery: CanDiscovery
+  readonly motorTest: MotorTestService
+  readonly logDownload: LogDownload
+  readonly verifiedLogDownload: VerifiedLogDownload
+  readonly onboardLogs: OnboardLogsApi
+  readonly logCommands: LogCommands
+  readonly canBus: CanBusService
+  readonly guidedActions: GuidedActionService
+  readonly connection: ConnectionDomain
+
+  constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
+    const make: VehicleServiceMakers = { ...absentServices, ...options.services }
+    const { emit } = notifier
+    const vehicle = (): VehicleIdentity | undefined => this.connection.getVehicle()
+    const parameterView = () => this.parameters.getParameters()
+    const appendStatusEntry = (level: StatusLevel, text: string) =>
+      this.telemetry.appendStatusEntry(level, text)
+    const sendCommand: CommandDomain["sendCommand"] = (command, params, sending) =>
+      this.commands.sendCommand(command, params, sending)
+    /** What nearly every domain wants. */
+    const common = {
+      scheduler,
+      session,
+      protocol: session,
+      vehicle,
+      getVehicle: vehicle,
+      sendCommand,
+      appendStatusEntry,
+      emit,
+    }
+
+    this.setupSections = new SetupSectionDomain(() => ({
+      metadata: this.metadata.getActiveMetadata(),
+      parameters: parameterView(),
+      statusTexts: this.telemetry.getNotices(),
+      liveVerification: this.telemetry.getLiveVerification(),
+    }))
+    this.signing = new SigningDomain({ ...common, timestamp: currentSigningTimestamp })
+    this.commands = new CommandDomain({
+      ...common,
+      ownSystemId: session.identity.systemId,
+      notices: () => this.telemetry.getNotices(),
+      preArmIssues: () => this.telemetry.getPreArmIssues(),
+      restartTelemetry: () => this.connection.restartStreams(),
+      setParameter: (id, value) => this.parameterApi.setParameter(id, value),
+      expectStatusText: text => this.telemetry.expectStatusText(text),
+    })
+    this.calibrationGps = new CalibrationGps({
+      ...common,
+      getParameter: id => this.parameters.getParameter(id),
+      setParameter: (id, value) => this.parameterApi.setParameter(id, value),
+      setActive: active => this.telemetry.setFakeGpsActive(active),
+    })
+    this.metadata = new VehicleMetadataDomain(
+      {
+        ...common,
+        remoteFiles: {
+          isTransferInFlight: () => this.mavftp.isTransferInFlight(),
+          readRemoteTextFile: (path, reading) => this.mavftp.readRemoteTextFile(path, reading),
+        },
+      },
+      defaultMetadata,
+      options.metadataByVehicle,
+    )
+    this.parameters = new ParameterDomain({
+      ...common,
+      ...(options.parameterSyncStallRetryMs !== undefined && {
+        stallRetryMs: options.parameterSyncStallRetryMs,
+      }),
+      downloadParameterPack: async reading =>
+        decodeParamPackStrict(await this.remoteFiles.downloadParamPack(reading)),
+      guidedActions: {
+        getAction: id => this.guidedActions.getAction(id),
+        setAction: (id, action) => this.guidedActions.setAction(id, action),
+        failAction: (id, error) => this.guidedActions.failAction(id, error),
+        hasActiveAction: () => this.guidedActions.hasActiveAction(),
+      },
+      connection: () => this.connection.getConnection(),
+      metadata: () => this.metadata.getActiveMetadata(),
+      hasActiveMotorTest: () => this.motorTest.hasActiveTest(),
+      waitForVehicle: waiting => this.connection.waitForVehicle(waiting),
+      beginBatch: notifier.beginBatch,
+      endBatch: notifier.endBatch,
+      onTableComplete: () => this.telemetry.onParameterTableComplete(),
+    })
+    this.parameterApi = createParameterApi(this.parameters)
+    this.calibrationParameters = new CalibrationParameters(this.parameterApi, getSnapshot)
+    this.telemetry = new TelemetryDomain({
+      ...common,
+      ...options,
+      parameters: parameterView,
+      calibration: {
+        processStatusText: text => this.guidedActions.processStatusText(text),
+        handleAttitudeSample: (roll, pitch) => this.guidedActions.handleAttitudeSample(roll, pitch),
+      },
+      isTransferInFlight: () => this.mavftp.isTransferInFlight(),
+      onNotice: text => this.metadata.acceptNoticeMetadata(text),
+    })
+    this.mavftp = new MavftpClient({
+      ...common,
+      ensureSupport: () => this.metadata.requireMavftpSupport(),
+    })
+    const remoteFilesHost = {
+      bulk: notifier.runBulk,
+      notice: (text: string) => {
+        appendStatusEntry("info", text)
+        emit()
+      },
+    }
+    this.remoteFiles = new RemoteFilesApi(this.mavftp, remoteFilesHost)
+    this.firmware = make.firmwareDomain({
+      remoteFiles: this.mavftp,
+      commands: this.commands,
+      discardRetainedParameters: () => this.parameters.discardStaleLink(),
+    })
+    this.scripting = make.scriptingDomain({ commands: this.commands })
+    this.vtx = make.vtxDomain({ remoteFiles: this.mavftp, appendStatusEntry })
+    this.osd = make.osdDomain({ remoteFiles: this.mavftp, appendStatusEntry })
+    this.canDiscovery = make.canDiscovery(common)
+    this.motorTest = new MotorTestService({ ...common, getSnapshot }, scheduler)
+    this.logDownload = make.logDownload(common)
+    this.verifiedLogDownload = make.verifiedLogDownload({
+      ...common,
+      text: textCodec,
+      nowMs: () => performance.now(),
+    })
+    this.onboardLogs = make.onboardLogsApi(this.logDownload, this.remoteFiles, remoteFilesHost)
+    this.logCommands = make.logCommands({
+      ...common,
+      assertNotArmed: this.commands.assertNotArmed,
+      send: message => session.send(message),
+    })
+    this.canBus = make.canBusService({
+      ...common,
+      confirmForward: bus => this.#confirmCanForward(bus),
+      getTargetSystem: () => vehicle()?.systemId ?? 1,
+      getTargetComponent: () => vehicle()?.componentId ?? 1,
+    })
+    this.guidedActions = new GuidedActionService({
+      ...common,
+      ...options,
+      getParameters: parameterView,
+      getParameterSyncStatus: () => this.parameters.getSync().status,
+      isConnected: () => this.connection.getConnection().kind === "connected",
+    })
+    const routes: MessageRoutes = runtimeRoutes(this, emit)
+    this.connection = new ConnectionDomain({
+      ...common,
+      retainParameters: () => this.parameters.reset(),
+      resetDomains: () => this.#resetLiveState(),
+      onDisconnected: error => this.#failPending(error),
+      onEnvelope: envelope => deliver(routes, envelope, vehicle()),
+      onParameterHeartbeat: identity => this.parameters.heartbeat(identity),
+      onMetadataHeartbeat: identity => this.metadata.heartbeat(identity),
+      onVehicleIdentity: identity => this.metadata.applyFirmwareMetadata(identity.vehicle),
+      awaitingVehicle: () => this.parameters.awaitingVehicle(),
+      ensurePreArmRefresh: () => this.telemetry.ensurePreArmRefresh(),
+      requestCanNodeInfoBroadcastOnConnect: () => this.canDiscovery.requestCanNodeInfoBroadcastOnConnect(),
+    })
+  }
+
+  /** Ends everything for good. Whoever still waits is told so. */
+  shutdown(): void {
+    this.connection.shutdown()
+    this.commands.shutdown()
+    this.metadata.shutdown()
+    this.mavftp.cancelAll(new Error("Runtime destroyed before the MAVFTP request completed."))
+    const logError = new Error("Runtime destroyed before the log request completed.")
+    this.verifiedLogDownload.cancelAll(logError)
+    this.logDownload.cancelAll(logError)
+    this.motorTest.clearCompletionTimer()
+    this.calibrationGps.stopFakeGpsStream()
+    this.guidedActions.destroy()
+    this.canBus.destroy()
+    this.telemetry.shutdown()
+    this.parameters.clearParameterSyncRetryTimer()
+    this.canDiscovery.clearCanNodeStaleSweep()
+    this.parameters.rejectPending(new Error("Runtime destroyed before parameter sync completed."))
+  }
+
+  /** The vehicle may be another one from now on. Its parameter table is kept apart (see ParameterDomain.reset). */
+  #resetLiveState(): void {
+    this.metadata.reset()
+    this.guidedActions.reset()
+    this.motorTest.reset()
+    this.telemetry.reset()
+    this.commands.reset()
+    this.calibrationGps.stopFakeGpsStream()
+    this.canDiscovery.reset()
+    this.canBus.reset()
+    this.parameters.clearParameterSyncRetryTimer()
+  }
+
+  /** The link is gone: no answer will come any more. */
+  #failPending(error: Error): void {
+    this.metadata.clearUartsRefresh()
+    this.parameters.rejectPending(error)
+    this.commands.rejectCommandAckWaiters(error)
+    this.metadata.rejectAutopilotVersionWaiters(error)
+    this.mavftp.cancelAll(error)
+    this.logDownload.cancelAll(error)
+    this.verifiedLogDownload.cancelAll(error)
+  }
+
+  async #confirmCanForward(bus: number): Promise<void> {
+    const params: CommandParams = [bus, 0, 0, 0, 0, 0, 0]
+    const ack = await this.commands.sendCommand(MAV_CMD.CAN_FORWARD, params, { waitForAck: true })
+    if (ack?.result !== MAV_RESULT.ACCEPTED) throw new Error("CAN 转发未被飞控确认接受。")
+  }
+}
+
+const textCodec = Object.freeze({
+  encode: (text: string) => new TextEncoder().encode(text),
+  decode: (bytes: Uint8Array) => new TextDecoder().decode(bytes),
+})

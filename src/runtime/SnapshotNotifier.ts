@@ -1,0 +1,106 @@
+// Messages arrive hundreds of times a second, but a screen draws sixty times. So a change only asks for a
+// notification, and one snapshot per display frame tells them all. During long work four a second are enough.
+import type { Cancellable, Scheduler } from "../contracts/Scheduler"
+import type { RuntimeSnapshot } from "../contracts/vehicle"
+
+/** Also what a hidden window gets, which has no display frames. */
+const FALLBACK_MS = 250
+
+/** Calls once, before the next display frame. */
+export type RequestFrame = (draw: () => void) => Cancellable
+
+export type SnapshotNotifierPort = {
+  readonly scheduler: Scheduler
+  /** Missing where nothing is displayed: then every change is told at once. */
+  readonly requestFrame: RequestFrame | undefined
+  /** The parameter table is being read. */
+  readonly isTableStreaming: () => boolean
+  /** Brings up to date what depends on several changes, once for all of them. */
+  readonly reconcile: () => void
+  readonly takeSnapshot: () => RuntimeSnapshot
+}
+
+export class SnapshotNotifier {
+  readonly #port: SnapshotNotifierPort
+  readonly #listeners = new Set<(snapshot: RuntimeSnapshot) => void>()
+  #pending: readonly Cancellable[] = []
+  #isBatchWriting = false
+  #bulkDepth = 0
+
+  constructor(port: SnapshotNotifierPort) {
+    this.#port = port
+  }
+
+  subscribe(listener: (snapshot: RuntimeSnapshot) => void): () => void {
+    this.#listeners.add(listener)
+    listener(this.#port.takeSnapshot())
+    return () => void this.#listeners.delete(listener)
+  }
+
+  /** Asks for a notification. */
+  readonly emit = (): void => {
+    const { requestFrame, scheduler } = this.#port
+    if (!requestFrame) {
+      this.flush()
+      return
+    }
+    if (this.#pending.length > 0) return
+    const isBulk = this.#isBatchWriting || this.#bulkDepth > 0 || this.#port.isTableStreaming()
+    const flush = () => this.flush()
+    this.#pending = [scheduler.schedule(flush, FALLBACK_MS), ...(isBulk ? [] : [requestFrame(flush)])]
+  }
+
+  /** Tells everybody now. */
+  flush(): void {
+    this.#cancel()
+    this.#port.reconcile()
+    if (this.#listeners.size === 0) return
+    const snapshot = this.#port.takeSnapshot()
+    for (const listener of [...this.#listeners]) {
+      try {
+        listener(snapshot)
+      } catch (error) {
+        console.error("ArduPilot runtime: a snapshot listener threw; continuing", error)
+      }
+    }
+  }
+
+  /** Runs long work with fewer notifications, and tells its end at once. */
+  readonly runBulk = async <Result>(work: () => Promise<Result>): Promise<Result> => {
+    this.#bulkDepth++
+    try {
+      return await work()
+    } finally {
+      this.#bulkDepth--
+      if (this.#bulkDepth === 0) this.flush()
+    }
+  }
+
+  readonly beginBatch = (): void => {
+    this.#isBatchWriting = true
+  }
+
+  readonly endBatch = (): void => {
+    this.#isBatchWriting = false
+    this.flush()
+  }
+
+  /** The last notification, if one was due. */
+  end(): void {
+    if (this.#pending.length > 0) this.flush()
+  }
+
+  #cancel(): void {
+    for (const each of this.#pending) each.cancel()
+    this.#pending = []
+  }
+}
+
+/** The page's own display frames, or nothing outside a page. */
+export const pageFrames: RequestFrame | undefined =
+  typeof requestAnimationFrame === "function"
+    ? draw => {
+        const frame = requestAnimationFrame(draw)
+        return { cancel: () => cancelAnimationFrame(frame) }
+      }
+    : undefined

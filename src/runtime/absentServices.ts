@@ -1,0 +1,72 @@
+// Stand-ins for the services that a build leaves out. They know nothing and do nothing by themselves; only what
+// a user starts fails, and says why.
+import type { VehicleServiceMakers } from "../contracts/services"
+
+const absent = (feature: string) => (): Promise<never> =>
+  Promise.reject(new Error(`当前版本未包含${feature}功能。`))
+const nothing = (): void => {}
+
+const canBus = absent(" CAN 总线")
+const logs = absent("机载日志")
+const scripts = absent("脚本")
+const vtx = absent("图传")
+const osd = absent(" OSD ")
+const bootloader = absent("固件引导程序")
+
+export const absentServices: VehicleServiceMakers = {
+  firmwareDomain: () => ({
+    readBootloaderImages: bootloader,
+    rebootToBootloader: bootloader,
+    rebootToDfu: bootloader,
+    flashBootloader: bootloader,
+  }),
+  scriptingDomain: () => ({ restartScripting: scripts, stopScripting: scripts }),
+  vtxDomain: () => ({ readVtxTable: vtx, writeVtxTable: vtx, restoreDefaultVtxTable: vtx }),
+  osdDomain: () => ({ readOsdShorthand: osd, writeOsdShorthand: osd }),
+  canDiscovery: () => ({
+    getSnapshot: () => [],
+    requestCanNodeInfoBroadcastOnConnect: async () => {},
+    processUavcanNodeStatus: nothing,
+    processUavcanNodeInfo: nothing,
+    clearCanNodeStaleSweep: nothing,
+    reset: nothing,
+  }),
+  logDownload: () => ({
+    busy: false,
+    listLogs: logs,
+    downloadLog: logs,
+    handleLogEntry: nothing,
+    handleLogData: nothing,
+    cancelAll: nothing,
+  }),
+  verifiedLogDownload: () => ({ busy: false, download: logs, cancelAll: nothing }),
+  onboardLogsApi: () => ({
+    listOnboardLogs: logs,
+    downloadOnboardLog: logs,
+    listMavftpLogs: logs,
+    downloadMavftpLog: logs,
+  }),
+  logCommands: () => ({ eraseOnboardLogs: logs }),
+  canBusService: () => ({
+    getSnapshot: () => ({
+      status: "idle",
+      framesReceived: 0,
+      nodes: [],
+      escTelemetry: [],
+      parameterSaves: [],
+    }),
+    start: canBus,
+    stop: async () => {},
+    processCanFrame: nothing,
+    refreshNode: canBus,
+    restartNode: canBus,
+    fetchAllParameters: canBus,
+    writeParameter: canBus,
+    saveParameters: canBus,
+    applyAndSave: canBus,
+    startFirmwareUpdate: canBus,
+    cancelFirmwareUpdate: nothing,
+    reset: nothing,
+    destroy: nothing,
+  }),
+}

@@ -1,0 +1,236 @@
+// Which board and which firmware does the vehicle run? After identification this asks for the version message and
+// the boot banner. From the answers follow the hardware record, whether the vehicle serves files, and which
+// profile describes its parameters.
+import type { MessageOf } from "../../contracts/messages"
+import type { ParameterEntry } from "../../contracts/parameters"
+import type { VehicleFirmware, VehicleMetadata } from "../../contracts/profiles"
+import type { MessageLink } from "../../contracts/services"
+import type {
+  HardwareBoard,
+  HardwareState,
+  UartsFile,
+  VehicleIdentity,
+  VehicleKind,
+} from "../../contracts/vehicle"
+import { COPTER_47_OVERRIDES } from "../../metadata/profiles"
+import { MAV_CMD } from "../../protocol/enumerations"
+import { errorText } from "../../protocol/errorText"
+import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
+import { type Wait, Waits } from "../Waits"
+import { parseBoardIdLine, parseFirmwareBanner, parseRcOutLine } from "./bootBanner"
+import { type BannerFacts, isFirmwareAtLeast, readHardwareBoard } from "./hardwareBoard"
+import { ParameterOrder } from "./ParameterOrder"
+import { UartsFileWatch, type UartsFileWatchHost, type UartsRefreshContext } from "./UartsFileWatch"
+
+const VERSION_TIMEOUT_MS = 3000
+const NO_FTP = "This controller did not advertise MAVFTP support."
+
+export type MetadataByVehicle = Readonly<Partial<Record<VehicleFirmware, VehicleMetadata>>>
+
+export type VehicleMetadataDomainHost = UartsFileWatchHost & {
+  readonly protocol: Pick<MessageLink, "send">
+}
+
+export class VehicleMetadataDomain {
+  readonly #host: VehicleMetadataDomainHost
+  readonly #defaultMetadata: VehicleMetadata
+  readonly #metadataByVehicle: MetadataByVehicle
+  readonly #versionWaits: Waits<HardwareBoard>
+  readonly #uarts: UartsFileWatch
+  readonly #order = new ParameterOrder()
+  #metadata: VehicleMetadata
+  #board: HardwareBoard | undefined
+  #banner: BannerFacts = {}
+  #pwmOutputCount: number | undefined
+  #versionRequested = false
+  /** Grows with every reset: a request from before it must not touch what came after. */
+  #life = 0
+
+  constructor(
+    host: VehicleMetadataDomainHost,
+    defaultMetadata: VehicleMetadata,
+    metadataByVehicle: MetadataByVehicle = {},
+  ) {
+    this.#host = host
+    this.#defaultMetadata = defaultMetadata
+    this.#metadataByVehicle = metadataByVehicle
+    this.#metadata = defaultMetadata
+    this.#versionWaits = new Waits(host.scheduler)
+    this.#uarts = new UartsFileWatch(host)
+  }
+
+  // ---- The profile
+
+  getActiveMetadata(): VehicleMetadata {
+    return this.#metadata
+  }
+
+  applyFirmwareMetadata(vehicle: VehicleKind): void {
+    const metadata = vehicle === "Unknown" ? undefined : this.#metadataByVehicle[vehicle]
+    if (!metadata || metadata === this.#metadata) return
+    this.#metadata = metadata
+    this.#host.emit()
+  }
+
+  // ---- The board
+
+  heartbeat(vehicle: VehicleIdentity): void {
+    this.applyFirmwareMetadata(vehicle.vehicle)
+    if (this.#versionRequested) return
+    this.#versionRequested = true
+    void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
+    this.#sendCommand(MAV_CMD.DO_SEND_BANNER, 0, vehicle.systemId, vehicle.componentId).catch(() => {})
+  }
+
+  /** Never fails: the next heartbeat asks again. */
+  async requestAutopilotVersion(systemId: number, componentId: number): Promise<void> {
+    const life = this.#life
+    const wait = this.#beginVersionWait(VERSION_TIMEOUT_MS)
+    try {
+      await this.#sendCommand(
+        MAV_CMD.REQUEST_MESSAGE,
+        MAVLINK_MESSAGE_IDS.AUTOPILOT_VERSION,
+        systemId,
+        componentId,
+      )
+      await wait.result
+    } catch (failure) {
+      const reason = errorText(failure, "Unknown AUTOPILOT_VERSION request error.")
+      wait.cancel(new Error(reason))
+      if (life !== this.#life) return
+      this.#versionRequested = false
+      this.#host.appendStatusEntry("warning", `Failed to identify board metadata: ${reason}`)
+      this.#host.emit()
+    }
+  }
+
+  processAutopilotVersion(message: MessageOf<"AUTOPILOT_VERSION">): void {
+    const board = readHardwareBoard(message, this.#banner, this.#host.scheduler.nowUnixMs())
+    this.#board = board
+    this.#versionWaits.resolveAll(board)
+    this.#uarts.begin(board.ftpSupported)
+  }
+
+  /** Hears every text of the vehicle and keeps what the boot banner tells. */
+  acceptNoticeMetadata(text: string): void {
+    this.#pwmOutputCount = parseRcOutLine(text) ?? this.#pwmOutputCount
+    const reportedBoardName = parseBoardIdLine(text)
+    const reportedFirmwareString = parseFirmwareBanner(text)
+    if (reportedBoardName === undefined && reportedFirmwareString === undefined) return
+    const found: BannerFacts = {
+      ...(reportedBoardName !== undefined && { reportedBoardName }),
+      ...(reportedFirmwareString !== undefined && { reportedFirmwareString }),
+    }
+    this.#banner = { ...this.#banner, ...found }
+    if (!this.#board) return
+    this.#board = { ...this.#board, ...found }
+    this.#host.emit()
+  }
+
+  waitForAutopilotVersion(timeoutMs = VERSION_TIMEOUT_MS): Wait<HardwareBoard> {
+    if (this.#board) return { result: Promise.resolve(this.#board), cancel() {} }
+    return this.#beginVersionWait(timeoutMs)
+  }
+
+  rejectAutopilotVersionWaiters(error: Error): void {
+    this.#versionWaits.rejectAll(error)
+  }
+
+  /** Completes when the vehicle serves files, and fails when it does not. */
+  async requireMavftpSupport(): Promise<void> {
+    const vehicle = this.#host.vehicle()
+    if (!vehicle) throw new Error("MAVFTP requires an identified vehicle.")
+    if (!this.#board && !this.#versionRequested) {
+      this.#versionRequested = true
+      void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
+    }
+    const board = await this.waitForAutopilotVersion().result
+    if (!board.ftpSupported) throw new Error(NO_FTP)
+  }
+
+  getBoard(): HardwareBoard | undefined {
+    return this.#board
+  }
+
+  getUarts(): UartsFile {
+    return this.#uarts.file
+  }
+
+  getPwmOutputCount(): number | undefined {
+    return this.#pwmOutputCount
+  }
+
+  getHardware(): HardwareState {
+    return {
+      ...(this.#board && { board: this.#board }),
+      uartsFile: this.#uarts.file,
+      ...(this.#pwmOutputCount !== undefined && { pwmOutputCount: this.#pwmOutputCount }),
+    }
+  }
+
+  // ---- The serial ports
+
+  setUartsRefreshContext(context: UartsRefreshContext): void {
+    this.#uarts.setContext(context)
+  }
+
+  clearUartsRefresh(): void {
+    this.#uarts.clearRefresh()
+  }
+
+  // ---- The parameter list
+
+  /** Sorted by name, and with the definitions of the firmware that really runs. */
+  decorateParameters(entries: readonly ParameterEntry[]): readonly ParameterEntry[] {
+    const sorted = this.#order.sort(entries)
+    return this.#usesCopter47() ? sorted.map(withCopter47Definition) : sorted
+  }
+
+  // ---- Life
+
+  reset(): void {
+    this.#life++
+    this.#board = undefined
+    this.#banner = {}
+    this.#pwmOutputCount = undefined
+    this.#versionRequested = false
+    this.#metadata = this.#defaultMetadata
+    this.#uarts.reset()
+  }
+
+  shutdown(): void {
+    this.#life++
+    this.#uarts.clearRefresh()
+    this.#versionWaits.rejectAll(new Error("Runtime destroyed before AUTOPILOT_VERSION was received."))
+  }
+
+  #usesCopter47(): boolean {
+    const isCopter = this.#host.vehicle()?.vehicle === "ArduCopter"
+    return isCopter && isFirmwareAtLeast(this.#board?.firmwareVersionParts, 4, 7) === true
+  }
+
+  #beginVersionWait(timeoutMs: number): Wait<HardwareBoard> {
+    return this.#versionWaits.begin(
+      timeoutMs,
+      () => new Error(`Timed out waiting for AUTOPILOT_VERSION after ${timeoutMs}ms.`),
+    )
+  }
+
+  /** Past the command domain: no answer to the command is awaited, only what it asks for. */
+  #sendCommand(command: number, first: number, targetSystem: number, targetComponent: number): Promise<void> {
+    return this.#host.protocol.send({
+      type: "COMMAND_LONG",
+      command,
+      targetSystem,
+      targetComponent,
+      confirmation: 0,
+      params: [first, 0, 0, 0, 0, 0, 0],
+    })
+  }
+}
+
+function withCopter47Definition(entry: ParameterEntry): ParameterEntry {
+  const { definition } = entry
+  const changes = definition && COPTER_47_OVERRIDES[definition.id]
+  return changes ? { ...entry, definition: { ...definition, ...changes } } : entry
+}

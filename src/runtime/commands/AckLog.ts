@@ -1,0 +1,69 @@
+// The last answers to commands. When a command fails, the user reads here what the vehicle did say.
+import type { StatusTextEntry } from "../../contracts/vehicle"
+import { commandLabel, commandResultName } from "./commandNames"
+
+export const COMMAND_ACK_LOG_LIMIT = 20
+
+export type LoggedAck = {
+  readonly command: number
+  readonly result: number
+  readonly receivedAtMs: number
+  readonly sourceSystemId: number
+  readonly sourceComponentId: number
+  /** It came from somebody else than the vehicle, and counts for nothing. */
+  readonly foreign: boolean
+}
+
+export function withLoggedAck(log: readonly LoggedAck[], ack: LoggedAck): readonly LoggedAck[] {
+  return [ack, ...log.slice(0, COMMAND_ACK_LOG_LIMIT - 1)]
+}
+
+/** Both lists run from the newest to the oldest. */
+export function describeTimeout(
+  command: number,
+  timeoutMs: number,
+  log: readonly LoggedAck[],
+  notices: readonly StatusTextEntry[],
+  nowMs: number,
+): string {
+  const answers = log.slice(0, 5).map(ack => describeAck(ack, nowMs))
+  const texts = notices.filter(({ receivedAtMs }) => nowMs - receivedAtMs <= timeoutMs).slice(0, 3)
+  return [
+    `Timed out waiting for ${commandLabel(command)} acknowledgment after ${timeoutMs}ms.`,
+    answers.length > 0
+      ? `Recent COMMAND_ACKs received: ${answers.join("; ")}.`
+      : "No COMMAND_ACKs received during the wait.",
+    ...(texts.length > 0 ? [`Recent autopilot messages: ${joinTexts(texts)}.`] : []),
+  ].join(" ")
+}
+
+/** Refusals are explained in a status line that comes with them, or by what keeps the vehicle from arming. */
+export function describeRefusal(
+  command: number,
+  result: number,
+  notices: readonly StatusTextEntry[],
+  preArmIssues: Iterable<{ readonly text: string; readonly lastSeenAtMs: number }>,
+  nowMs: number,
+): string {
+  const reasons = notices
+    .filter(({ text, receivedAtMs }) => nowMs - receivedAtMs <= 2000 && !/^prearm\b/i.test(text.trim()))
+    .slice(0, 2)
+  const issues = [...preArmIssues].sort((a, b) => b.lastSeenAtMs - a.lastSeenAtMs).slice(0, 3)
+  return [
+    `Autopilot rejected ${commandLabel(command)} (${commandResultName(result)}).`,
+    ...(reasons.length > 0 ? [`Reason from autopilot: ${joinTexts(reasons)}.`] : []),
+    ...(issues.length > 0 ? [`Active pre-arm issue(s) to clear first: ${joinTexts(issues)}.`] : []),
+  ].join(" ")
+}
+
+function describeAck(ack: LoggedAck, nowMs: number): string {
+  const sender = ack.foreign
+    ? ` from sys=${ack.sourceSystemId} comp=${ack.sourceComponentId} (ignored: not the vehicle)`
+    : ""
+  const seconds = (nowMs - ack.receivedAtMs) / 1000
+  return `${commandLabel(ack.command)} result=${commandResultName(ack.result)}${sender} ${seconds}s ago`
+}
+
+function joinTexts(entries: readonly { readonly text: string }[]): string {
+  return entries.map(({ text }) => text).join("; ")
+}

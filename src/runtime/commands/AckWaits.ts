@@ -1,0 +1,107 @@
+// Who waits for the answer to which command. An answer names only the command's number, so it serves everybody
+// who waits for that command; commands sent with `ownAck` instead take one answer each, the oldest first.
+import type { MessageOf } from "../../contracts/messages"
+import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
+import type { CommandOptions } from "../../contracts/services"
+import { MAV_RESULT } from "../../protocol/enumerations"
+import { deferred, type Wait } from "../Waits"
+
+export type CommandAck = MessageOf<"COMMAND_ACK">
+
+export type AckWaitOptions = Pick<CommandOptions, "requireFinalAck" | "ownAck"> & {
+  readonly timeoutMs: number
+  readonly rejectOnFailure: boolean
+}
+
+export type AckErrors = {
+  readonly refused: (command: number, result: number) => Error
+  readonly timedOut: (command: number, timeoutMs: number) => Error
+}
+
+type Entry = AckWaitOptions & {
+  readonly command: number
+  readonly resolve: (ack: CommandAck) => void
+  readonly reject: (error: Error) => void
+  timer: Cancellable
+  inProgress?: CommandAck
+  /** Its time ran out, but its answer may still come and must not be taken for that of a later command. */
+  late?: true
+}
+
+export class AckWaits {
+  readonly #scheduler: Scheduler
+  readonly #errors: AckErrors
+  /** In the order of sending. */
+  readonly #entries = new Set<Entry>()
+
+  constructor(scheduler: Scheduler, errors: AckErrors) {
+    this.#scheduler = scheduler
+    this.#errors = errors
+  }
+
+  get size(): number {
+    return [...this.#entries].filter(({ late }) => !late).length
+  }
+
+  begin(command: number, options: AckWaitOptions): Wait<CommandAck> {
+    const { promise, resolve, reject } = deferred<CommandAck>()
+    const entry: Entry = { ...options, command, resolve, reject, timer: { cancel() {} } }
+    this.#startTimer(entry)
+    this.#entries.add(entry)
+    return {
+      result: promise,
+      cancel: error => {
+        if (this.#remove(entry)) reject(error)
+      },
+    }
+  }
+
+  settle(ack: CommandAck): void {
+    const waiting = [...this.#entries].filter(({ command }) => command === ack.command)
+    const nextOwn = waiting.find(({ ownAck }) => ownAck)
+    for (const entry of waiting.filter(entry => !entry.ownAck || entry === nextOwn)) {
+      if (ack.result === MAV_RESULT.IN_PROGRESS) {
+        if (entry.late) continue
+        entry.inProgress = ack
+        this.#startTimer(entry)
+      } else {
+        this.#remove(entry)
+        if (ack.result === MAV_RESULT.ACCEPTED || !entry.rejectOnFailure) entry.resolve(ack)
+        else entry.reject(this.#errors.refused(ack.command, ack.result))
+      }
+    }
+  }
+
+  rejectAll(error: Error): void {
+    for (const entry of [...this.#entries]) {
+      this.#remove(entry)
+      entry.reject(error)
+    }
+  }
+
+  #startTimer(entry: Entry): void {
+    entry.timer.cancel()
+    entry.timer = this.#scheduler.schedule(() => this.#timeOut(entry), entry.timeoutMs)
+  }
+
+  #timeOut(entry: Entry): void {
+    if (entry.ownAck) entry.late = true
+    else this.#entries.delete(entry)
+    if (entry.inProgress && !entry.requireFinalAck) entry.resolve(entry.inProgress)
+    else entry.reject(this.#errors.timedOut(entry.command, entry.timeoutMs))
+    this.#forgetLate(entry.command)
+  }
+
+  #remove(entry: Entry): boolean {
+    entry.timer.cancel()
+    const removed = this.#entries.delete(entry)
+    this.#forgetLate(entry.command)
+    return removed
+  }
+
+  /** A late answer can confuse only a command that still waits. */
+  #forgetLate(command: number): void {
+    const own = [...this.#entries].filter(entry => entry.ownAck && entry.command === command)
+    if (own.every(({ late }) => late)) for (const entry of own) this.#entries.delete(entry)
+  }
+}

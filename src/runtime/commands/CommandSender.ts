@@ -1,0 +1,151 @@
+// Sends commands to the vehicle. Whoever needs proof waits for the vehicle's answer; a refusal or a silence
+// becomes an error that quotes what the vehicle said meanwhile.
+import type { Scheduler } from "../../contracts/Scheduler"
+import type {
+  AppendStatusEntry,
+  CommandOptions,
+  CommandParams,
+  MessageLink,
+  VehicleCommands,
+} from "../../contracts/services"
+import type { PreArmIssue, StatusTextEntry, VehicleIdentity } from "../../contracts/vehicle"
+import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
+import { errorText } from "../../protocol/errorText"
+import type { Wait } from "../Waits"
+import { describeRefusal, describeTimeout, type LoggedAck, withLoggedAck } from "./AckLog"
+import { type AckWaitOptions, AckWaits, type CommandAck } from "./AckWaits"
+import { commandResultName } from "./commandNames"
+
+const ACK_TIMEOUT_MS = 3000
+
+export type CommandSenderHost = {
+  readonly scheduler: Scheduler
+  readonly protocol: Pick<MessageLink, "send">
+  /** The system id under which we send. */
+  readonly ownSystemId: number
+  readonly vehicle: () => VehicleIdentity | undefined
+  /** Newest first. */
+  readonly notices: () => readonly StatusTextEntry[]
+  readonly preArmIssues: () => ReadonlyMap<string, PreArmIssue>
+  readonly appendStatusEntry: AppendStatusEntry
+}
+
+export class CommandSender implements VehicleCommands {
+  readonly #host: CommandSenderHost
+  readonly #waits: AckWaits
+  #log: readonly LoggedAck[] = []
+  #refusedStreams = 0
+
+  constructor(host: CommandSenderHost) {
+    this.#host = host
+    const now = host.scheduler.nowUnixMs
+    this.#waits = new AckWaits(host.scheduler, {
+      refused: (command, result) =>
+        new Error(describeRefusal(command, result, host.notices(), host.preArmIssues().values(), now())),
+      timedOut: (command, timeoutMs) =>
+        new Error(describeTimeout(command, timeoutMs, this.#log, host.notices(), now())),
+    })
+  }
+
+  readonly sendCommand = async (
+    command: number,
+    params: CommandParams,
+    options: CommandOptions = {},
+  ): Promise<CommandAck | undefined> => {
+    const vehicle = this.#host.vehicle()
+    // The wait begins first: an answer may arrive while the message is still being sent.
+    const wait = options.waitForAck ? this.#beginWait(command, options) : undefined
+    try {
+      await this.#host.protocol.send({
+        type: "COMMAND_LONG",
+        command,
+        targetSystem: vehicle?.systemId ?? 1,
+        targetComponent: vehicle?.componentId ?? 1,
+        confirmation: 0,
+        params,
+      })
+    } catch (error) {
+      const failure =
+        error instanceof Error ? error : new Error(errorText(error, "Unknown command send error."))
+      wait?.cancel(failure)
+      throw failure
+    }
+    return wait?.result
+  }
+
+  readonly assertNotArmed = (text: string): void => {
+    if (this.#host.vehicle()?.armed) throw new Error(text)
+  }
+
+  waitForCommandAck(
+    command: number,
+    timeoutMs = ACK_TIMEOUT_MS,
+    { rejectOnFailure = true }: Partial<AckWaitOptions> = {},
+  ): Wait<CommandAck> {
+    return this.#waits.begin(command, { timeoutMs, rejectOnFailure })
+  }
+
+  processCommandAck(ack: CommandAck, systemId: number, componentId: number): void {
+    // Several ground stations may share one vehicle. An answer to another one proves nothing to us.
+    if (ack.targetSystem !== 0 && ack.targetSystem !== this.#host.ownSystemId) return
+    const vehicle = this.#host.vehicle()
+    const foreign =
+      vehicle !== undefined && (vehicle.systemId !== systemId || vehicle.componentId !== componentId)
+    // The pre-arm poll asks every few seconds and would fill the log.
+    if (ack.command !== MAV_CMD.RUN_PREARM_CHECKS) {
+      this.#log = withLoggedAck(this.#log, {
+        command: ack.command,
+        result: ack.result,
+        receivedAtMs: this.#host.scheduler.nowUnixMs(),
+        sourceSystemId: systemId,
+        sourceComponentId: componentId,
+        foreign,
+      })
+    }
+    if (foreign) return
+    this.#waits.settle(ack)
+    this.#noteRefusedStream(ack)
+  }
+
+  resolveCommandAckWaiters(ack: CommandAck): void {
+    this.#waits.settle(ack)
+  }
+
+  rejectCommandAckWaiters(error: Error): void {
+    this.#waits.rejectAll(error)
+  }
+
+  getDiagnostics(): { readonly pendingAcknowledgements: number } {
+    return { pendingAcknowledgements: this.#waits.size }
+  }
+
+  reset(): void {
+    this.#log = []
+    this.#refusedStreams = 0
+  }
+
+  shutdown(): void {
+    this.#waits.rejectAll(new Error("Runtime destroyed before command acknowledgment was received."))
+  }
+
+  #beginWait(command: number, options: CommandOptions): Wait<CommandAck> {
+    return this.#waits.begin(command, {
+      timeoutMs: options.ackTimeoutMs ?? ACK_TIMEOUT_MS,
+      rejectOnFailure: options.rejectAckOnFailure ?? true,
+      ...(options.requireFinalAck && { requireFinalAck: true }),
+      ...(options.ownAck && { ownAck: true }),
+    })
+  }
+
+  #noteRefusedStream({ command, result }: CommandAck): void {
+    if (command !== MAV_CMD.SET_MESSAGE_INTERVAL) return
+    if (result === MAV_RESULT.ACCEPTED || result === MAV_RESULT.IN_PROGRESS) return
+    const count = ++this.#refusedStreams
+    const requests =
+      count === 1 ? "a live telemetry stream request" : `${count} live telemetry stream requests`
+    this.#host.appendStatusEntry(
+      "warning",
+      `The autopilot refused ${requests} (${commandResultName(result)}). Any readout that stays empty is one of them — optical flow, ESC telemetry and DroneCAN node status are compile-time or bridge features a given firmware may simply not have.`,
+    )
+  }
+}

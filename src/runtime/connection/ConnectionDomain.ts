@@ -1,0 +1,228 @@
+// Sits directly on the link. It decides from the heartbeats who the vehicle is, hands every received message
+// on, asks for the telemetry streams, and clears the table when the link ends. The first ArduPilot heartbeat
+// after a reset fixes the vehicle; other systems on the same link are never taken for it.
+import type { TransportStatus } from "../../contracts/link"
+import type { MavlinkEnvelope } from "../../contracts/messages"
+import type { Scheduler } from "../../contracts/Scheduler"
+import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
+import type { UnsupportedAutopilot, VehicleIdentity } from "../../contracts/vehicle"
+import { MAV_CMD } from "../../protocol/enumerations"
+import { errorText } from "../../protocol/errorText"
+import { ListenerSet } from "../../protocol/ListenerSet"
+import type { MavlinkSession } from "../../protocol/MavlinkSession"
+import { Waits } from "../Waits"
+import { LiveTelemetryStreams } from "./liveTelemetryStreams"
+import {
+  decodeVehicleIdentity,
+  describeUnsupportedAutopilot,
+  type Heartbeat,
+  isArduPilotHeartbeat,
+  isAutopilot,
+} from "./vehicleIdentity"
+
+/** A longer silence may have been a restart, after which the vehicle sends nothing that it isn't asked for. */
+const HEARTBEAT_GAP_MS = 4000
+const VEHICLE_TIMEOUT_MS = 20_000
+
+export type ConnectionDomainHost = {
+  readonly scheduler: Scheduler
+  readonly protocol: MavlinkSession
+  /** Keeps the parameter table of a link that ends. */
+  readonly retainParameters: () => void
+  /** Forgets everything else that was known about the vehicle. */
+  readonly resetDomains: () => void
+  /** Fails whatever still waits for the vehicle. */
+  readonly onDisconnected: (error: Error) => void
+  readonly onEnvelope: (envelope: MavlinkEnvelope) => void
+  readonly onVehicleIdentity: (vehicle: VehicleIdentity) => void
+  readonly onParameterHeartbeat: (vehicle: VehicleIdentity) => void
+  readonly onMetadataHeartbeat: (vehicle: VehicleIdentity) => void
+  readonly awaitingVehicle: () => void
+  readonly ensurePreArmRefresh: () => void
+  readonly sendCommand: SendCommand
+  readonly requestCanNodeInfoBroadcastOnConnect: () => Promise<void>
+  readonly appendStatusEntry: AppendStatusEntry
+  readonly emit: () => void
+}
+
+export class ConnectionDomain {
+  readonly #host: ConnectionDomainHost
+  readonly #vehicleWaits: Waits<VehicleIdentity>
+  readonly #messageListeners = new ListenerSet<MavlinkEnvelope>()
+  #connection: TransportStatus
+  #vehicle: VehicleIdentity | undefined
+  #unsupportedAutopilot: UnsupportedAutopilot | undefined
+  #streamsRequested = false
+  #lastHeartbeatAtMs: number | undefined
+  /** Grows with every reset, so that work begun before one doesn't speak for the vehicle after it. */
+  #life = 0
+  #stopListening: (() => void) | undefined
+
+  constructor(host: ConnectionDomainHost) {
+    this.#host = host
+    this.#vehicleWaits = new Waits(host.scheduler)
+    this.#connection = host.protocol.getTransportStatus()
+  }
+
+  attach(): void {
+    if (this.#stopListening) throw new Error("Vehicle session already attached.")
+    let stopStatus = () => {}
+    const stopMessages = this.#host.protocol.onMessage(envelope => this.#receive(envelope))
+    this.#stopListening = () => {
+      stopStatus()
+      stopMessages()
+    }
+    stopStatus = this.#host.protocol.onStatus(status => this.#followLink(status))
+  }
+
+  onMessage(listener: (envelope: MavlinkEnvelope) => void): () => void {
+    return this.#messageListeners.add(listener)
+  }
+
+  onSentMessage(listener: (envelope: MavlinkEnvelope) => void): () => void {
+    return this.#host.protocol.onSentMessage(listener)
+  }
+
+  async connect(): Promise<void> {
+    this.resetLiveState()
+    await this.#host.protocol.connect()
+  }
+
+  async disconnect(): Promise<void> {
+    this.resetLiveState()
+    this.#host.emit()
+    await this.#host.protocol.disconnect()
+  }
+
+  getConnection(): TransportStatus {
+    return this.#connection
+  }
+
+  getVehicle(): VehicleIdentity | undefined {
+    return this.#vehicle
+  }
+
+  getUnsupportedAutopilot(): UnsupportedAutopilot | undefined {
+    return this.#unsupportedAutopilot
+  }
+
+  async waitForVehicle({
+    timeoutMs = VEHICLE_TIMEOUT_MS,
+  }: {
+    readonly timeoutMs?: number
+  } = {}): Promise<VehicleIdentity> {
+    if (this.#vehicle) return this.#vehicle
+    this.#host.awaitingVehicle()
+    return this.#vehicleWaits.begin(
+      timeoutMs,
+      () => new Error(`Timed out waiting for vehicle heartbeat after ${timeoutMs}ms.`),
+    ).result
+  }
+
+  resolveVehicleWaiters(vehicle: VehicleIdentity): void {
+    this.#vehicleWaits.resolveAll(vehicle)
+  }
+
+  rejectVehicleWaiters(error: Error): void {
+    this.#vehicleWaits.rejectAll(error)
+  }
+
+  processHeartbeat(heartbeat: Heartbeat, systemId: number, componentId: number): void {
+    if (!isArduPilotHeartbeat(heartbeat)) {
+      this.#noteUnsupportedAutopilot(heartbeat)
+      return
+    }
+    this.#unsupportedAutopilot = undefined
+    const known = this.#vehicle
+    if (known && (known.systemId !== systemId || known.componentId !== componentId)) return
+
+    const vehicle = decodeVehicleIdentity(heartbeat, systemId, componentId)
+    this.#vehicle = vehicle
+    this.#host.onVehicleIdentity(vehicle)
+    this.#host.onParameterHeartbeat(vehicle)
+    this.#vehicleWaits.resolveAll(vehicle)
+
+    const previousAtMs = this.#lastHeartbeatAtMs
+    this.#lastHeartbeatAtMs = this.#host.scheduler.nowUnixMs()
+    if (previousAtMs !== undefined && this.#lastHeartbeatAtMs - previousAtMs > HEARTBEAT_GAP_MS)
+      this.#streamsRequested = false
+    if (!this.#streamsRequested) void this.requestLiveTelemetryStreams()
+
+    this.#host.onMetadataHeartbeat(vehicle)
+    this.#host.ensurePreArmRefresh()
+  }
+
+  /** Never fails: the next heartbeat tries again. */
+  async requestLiveTelemetryStreams(): Promise<void> {
+    const life = this.#life
+    this.#streamsRequested = true
+    try {
+      for (const { messageId, intervalUs } of LiveTelemetryStreams) {
+        await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, intervalUs, 0, 0, 0, 0, 0])
+        if (life !== this.#life) return
+      }
+      const labels = LiveTelemetryStreams.map(({ label }) => label).join(", ")
+      this.#host.appendStatusEntry("info", `Requested live telemetry streams: ${labels}.`)
+    } catch (error) {
+      if (life !== this.#life) return
+      this.#streamsRequested = false
+      const reason = errorText(error, "Unknown live telemetry request error.")
+      this.#host.appendStatusEntry("warning", `Failed to request live telemetry streams: ${reason}`)
+    }
+    await this.#host.requestCanNodeInfoBroadcastOnConnect()
+  }
+
+  /** The vehicle is about to restart: its next heartbeat asks for the streams again. */
+  restartStreams(): void {
+    this.#streamsRequested = false
+  }
+
+  resetLiveState(): void {
+    this.#life++
+    this.#host.retainParameters()
+    this.#vehicle = undefined
+    this.#host.resetDomains()
+    this.#streamsRequested = false
+    this.#lastHeartbeatAtMs = undefined
+  }
+
+  shutdown(): void {
+    this.#life++
+    this.#stopListening?.()
+    this.#stopListening = undefined
+    this.#vehicleWaits.rejectAll(new Error("Runtime destroyed before vehicle heartbeat was received."))
+  }
+
+  #receive(envelope: MavlinkEnvelope): void {
+    this.#host.onEnvelope(envelope)
+    this.#messageListeners.tell(envelope)
+    // These two come in thousands while a file or a log is read.
+    const { type } = envelope.message
+    if (type !== "FILE_TRANSFER_PROTOCOL" && type !== "LOG_DATA") this.#host.emit()
+  }
+
+  #followLink(status: TransportStatus): void {
+    this.#connection = status
+    const error = describeLinkEnd(status)
+    if (error) {
+      this.#vehicleWaits.rejectAll(error)
+      this.#host.onDisconnected(error)
+      this.resetLiveState()
+    }
+    this.#host.emit()
+  }
+
+  #noteUnsupportedAutopilot(heartbeat: Heartbeat): void {
+    if (this.#vehicle || !isAutopilot(heartbeat)) return
+    if (this.#unsupportedAutopilot?.autopilot === heartbeat.autopilot) return
+    this.#unsupportedAutopilot = describeUnsupportedAutopilot(heartbeat.autopilot)
+    this.#host.emit()
+  }
+}
+
+function describeLinkEnd(status: TransportStatus): Error | undefined {
+  if (status.kind === "error") return new Error(status.message)
+  if (status.kind === "disconnected")
+    return new Error(status.reason || "Vehicle link closed before the request completed.")
+  return undefined
+}

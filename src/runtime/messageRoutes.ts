@@ -1,0 +1,30 @@
+// Who may say what, and who hears it. Several systems can talk on one link: other vehicles, cameras, ground
+// stations. What decides about files, firmware or parameters counts only from the vehicle itself; readings count
+// from every component of its system; nothing counts from another system.
+import type { MavlinkEnvelope, MavlinkHeader, MavlinkMessageType, MessageOf } from "../contracts/messages"
+import type { VehicleIdentity } from "../contracts/vehicle"
+
+export type Sender = "anyone" | "system" | "vehicle"
+
+export type Route<Type extends MavlinkMessageType> = {
+  readonly from: Sender
+  readonly to: (message: MessageOf<Type>, sender: MavlinkHeader) => void
+}
+
+/** A message without a route is for listeners alone. */
+export type MessageRoutes = { readonly [Type in MavlinkMessageType]?: Route<Type> }
+
+export function deliver(
+  routes: MessageRoutes,
+  { header, message }: MavlinkEnvelope,
+  vehicle: VehicleIdentity | undefined,
+): void {
+  const route = routes[message.type] as Route<MavlinkMessageType> | undefined
+  if (route && isHeard(route.from, header, vehicle)) route.to(message, header)
+}
+
+function isHeard(from: Sender, { systemId, componentId }: MavlinkHeader, vehicle?: VehicleIdentity): boolean {
+  if (from === "anyone") return true
+  if (vehicle?.systemId !== systemId) return false
+  return from === "system" || vehicle.componentId === componentId
+}

@@ -1,0 +1,63 @@
+// Which domain hears which message, and from whom: one row a message.
+import type { MavlinkMessageType } from "../contracts/messages"
+import type { MessageRoutes, Route } from "./messageRoutes"
+import type { RuntimeDomains } from "./RuntimeDomains"
+
+export function runtimeRoutes(domains: RuntimeDomains, emit: () => void): MessageRoutes {
+  const { telemetry, metadata, parameters, commands, mavftp, guidedActions } = domains
+  const { logDownload, canDiscovery, canBus } = domains
+  return {
+    // Whoever sends these, their domain judges the sender itself.
+    HEARTBEAT: anyone((m, from) => domains.connection.processHeartbeat(m, from.systemId, from.componentId)),
+    COMMAND_ACK: anyone((m, from) => commands.processCommandAck(m, from.systemId, from.componentId)),
+    COMMAND_LONG: anyone((m, from) => guidedActions.handleCommandLong(m, from.systemId, from.componentId)),
+
+    PARAM_VALUE: vehicle(m => parameters.processParamValue(m)),
+    FILE_TRANSFER_PROTOCOL: vehicle(m => mavftp.handleFileTransferProtocol(m)),
+    AUTOPILOT_VERSION: vehicle(m => metadata.processAutopilotVersion(m)),
+    LOG_ENTRY: vehicle(m => logDownload.handleLogEntry(m)),
+    LOG_DATA: vehicle(m => logDownload.handleLogData(m)),
+    CAN_FRAME: vehicle(m => canBus.processCanFrame(m)),
+    BATTERY_STATUS: vehicle(m => telemetry.processBatteryStatus(m)),
+
+    STATUSTEXT: system(m => telemetry.processStatusText(m)),
+    SYS_STATUS: system(m => telemetry.processSysStatus(m)),
+    RC_CHANNELS: system(m => telemetry.processRcChannels(m)),
+    RC_CHANNELS_RAW: system(m => telemetry.processRcChannelsRaw(m)),
+    SERVO_OUTPUT_RAW: system(m => telemetry.processServoOutputRaw(m)),
+    GPS_RAW_INT: system(m => telemetry.processGpsRawInt(m)),
+    GLOBAL_POSITION_INT: system(m => telemetry.processGlobalPosition(m)),
+    ATTITUDE: system(m => telemetry.processAttitude(m)),
+    ATTITUDE_QUATERNION: system(m => telemetry.processAttitudeQuaternion(m)),
+    SCALED_IMU: system(m => telemetry.processScaledImu(m)),
+    OPTICAL_FLOW: system(m => telemetry.processOpticalFlow(m)),
+    DISTANCE_SENSOR: system(m => telemetry.processDistanceSensor(m)),
+    ESC_TELEMETRY: system(m => telemetry.processEscTelemetry(m)),
+    AVAILABLE_MODE: system(m => telemetry.processAvailableMode(m)),
+    AVAILABLE_MODES_MONITOR: system(m => telemetry.processAvailableModesMonitor(m)),
+    UAVCAN_NODE_STATUS: system((m, from) => canDiscovery.processUavcanNodeStatus(m, from.componentId)),
+    UAVCAN_NODE_INFO: system((m, from) => canDiscovery.processUavcanNodeInfo(m, from.componentId)),
+    MAG_CAL_PROGRESS: system(m => {
+      guidedActions.handleMagCalProgress(m)
+      emit()
+    }),
+    MAG_CAL_REPORT: system(m => {
+      guidedActions.handleMagCalReport(m)
+      emit()
+    }),
+  }
+}
+
+type Hear<Type extends MavlinkMessageType> = Route<Type>["to"]
+
+function anyone<Type extends MavlinkMessageType>(to: Hear<Type>): Route<Type> {
+  return { from: "anyone", to }
+}
+
+function system<Type extends MavlinkMessageType>(to: Hear<Type>): Route<Type> {
+  return { from: "system", to }
+}
+
+function vehicle<Type extends MavlinkMessageType>(to: Hear<Type>): Route<Type> {
+  return { from: "vehicle", to }
+}
