@@ -119,7 +119,7 @@ function enter(next: WorkbookState): void {
 }
 
 async function readShippedFile(): Promise<string> {
-  const response = await fetch(new URL("./data/workbook.json", import.meta.url))
+  const response = await fetch(new URL("../../data/workbook.json", import.meta.url))
   if (!response.ok) throw new Error(`workbook.json: ${response.status} ${response.statusText}`)
   return response.text()
 }

@@ -2,7 +2,7 @@
 import { readFile } from "node:fs/promises"
 import { loadWorkbook } from "../../src/metadata/workbookData"
 
-const FILE = new URL("../../src/metadata/data/workbook.json", import.meta.url)
+const FILE = new URL("../../data/workbook.json", import.meta.url)
 
 export function loadWorkbookFromDisk(): Promise<void> {
   return loadWorkbook(() => readFile(FILE, "utf8"))
