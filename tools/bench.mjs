@@ -6,7 +6,7 @@ import { endWithFailure, run } from "./run.mjs"
 try {
   await prepare()
   await buildIfChanged()
-  await run("measure", "node", ["node_modules/vitest/vitest.mjs", "bench", "--run", "--project", "bench"])
+  await run("measure", "node", ["node_modules/vitest/vitest.mjs", "bench", "--run", "--project", "unit"])
 } catch (failure) {
   endWithFailure(failure)
 }

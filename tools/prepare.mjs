@@ -2,11 +2,13 @@
 import { execFileSync } from "node:child_process"
 import { createHash } from "node:crypto"
 import { existsSync, readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { findBrowser } from "./findBrowser.mjs"
 import { run, StepFailed } from "./run.mjs"
 
-const INSTALLED_FROM = fileURLToPath(new URL("../node_modules/.installed-from", import.meta.url))
+const PACKAGES = fileURLToPath(new URL("../node_modules", import.meta.url))
+const INSTALLED_FROM = join(PACKAGES, ".installed-from")
 const PACKAGE_LOCK = fileURLToPath(new URL("../package-lock.json", import.meta.url))
 
 export async function prepare() {
@@ -18,7 +20,9 @@ async function installPackages() {
   const wanted = createHash("sha256").update(readFileSync(PACKAGE_LOCK)).digest("hex")
   const installed = existsSync(INSTALLED_FROM) ? readFileSync(INSTALLED_FROM, "utf8") : undefined
   if (installed === wanted) return
-  await run("install the packages", "npm", ["ci", "--no-audit", "--no-fund"])
+  // "ci" starts from nothing. Where packages stand already, only the differences are wanted.
+  const command = existsSync(PACKAGES) ? "install" : "ci"
+  await run("install the packages", "npm", [command, "--no-audit", "--no-fund"])
   writeFileSync(INSTALLED_FROM, wanted)
 }
 
