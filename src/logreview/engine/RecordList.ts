@@ -31,6 +31,11 @@ export class RecordList {
     return this.#runs.some(run => run.layout.has(field))
   }
 
+  /** Where the first record stands; infinitely far away when there is none. */
+  get firstPlace(): number {
+    return this.#places[0] ?? Number.POSITIVE_INFINITY
+  }
+
   /** The field's finite numbers, one per record: NaN where a record has none. */
   column(field: string): Float64Array {
     const numbers = new Float64Array(this.count)
@@ -54,6 +59,16 @@ export class RecordList {
         ?.read(this.#places[index] as number)
   }
 
+  /** Whether a record holds a list of exactly so many numbers. */
+  hasList(field: string, length: number): (index: number) => boolean {
+    const read = this.values(field)
+    return index => {
+      const reader = this.#layoutAt(index)?.get(field)
+      if (reader?.kind !== "list") return false
+      return reader.length === length || (read(index) as readonly number[]).length === length
+    }
+  }
+
   texts(field: string): (index: number) => string | undefined {
     const read = this.values(field)
     return index => {
@@ -75,6 +90,15 @@ export class RecordList {
   where(keep: (index: number) => boolean): RecordList {
     const [kept] = this.split(1, index => (keep(index) ? 0 : -1))
     return !kept || kept.count === this.count ? this : kept
+  }
+
+  /** From `start` up to, not including, `end`. */
+  slice(start: number, end: number): RecordList {
+    const runs: LayoutRun[] = []
+    this.#eachRun((layout, from, to) => {
+      if (from < end && to > start) runs.push({ from: Math.max(0, from - start), layout })
+    })
+    return new RecordList(this.name, this.#places.subarray(start, end), runs)
   }
 
   /** Deals the records out to several lists. Below 0 means none of them. */

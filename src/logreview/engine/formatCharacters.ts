@@ -5,7 +5,12 @@
 export type FieldReader =
   | NumberReader
   | { readonly kind: "text"; readonly read: (place: number) => string }
-  | { readonly kind: "list"; readonly read: (place: number) => readonly number[] }
+  | {
+      readonly kind: "list"
+      readonly read: (place: number) => readonly number[]
+      /** Given when every record holds as many numbers. */
+      readonly length?: number
+    }
 
 export type NumberReader = {
   /** "whole" numbers come from integers: they are always finite. */
@@ -54,7 +59,7 @@ export function binaryFieldReader(log: DataView, character: string, offset: numb
   if (!known) return undefined
   const { kind, size } = known
   if (kind === "text") return { kind, read: place => decodeLogString(log, place + offset, size) }
-  if (kind === "list") return { kind, read: place => readShorts(log, place + offset) }
+  if (kind === "list") return { kind, length: 32, read: place => readShorts(log, place + offset) }
   const code = character.charCodeAt(0)
   return {
     kind,

@@ -55,7 +55,7 @@ function instanceColumn(format: LogFormat, records: RecordList, tables: UnitTabl
 }
 
 /** In the order in which the instances first occur. */
-function splitByInstance(
+export function splitByInstance(
   records: RecordList,
   column: string | undefined,
 ): readonly (readonly [instance: string, records: RecordList])[] {

@@ -75,7 +75,8 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
     at += kind.length
   }
   report?.(total, total)
-  const parsed = { messagesByType: collector.finish(), formats, skippedBytes: skipped + total - at }
+  const inOrder = [...collector.finish()].sort(([, one], [, other]) => one.firstPlace - other.firstPlace)
+  const parsed = { messagesByType: new Map(inOrder), formats, skippedBytes: skipped + total - at }
   if (!allTimesSeen || earliest > latest) return parsed
   return { ...parsed, span: { start: earliest / 1e6, end: latest / 1e6 } }
 }

@@ -1,0 +1,64 @@
+// Which parts of the selected time count as flight: those in which the log says that the vehicle was armed.
+import type { AnalysisScope } from "../../contracts/logChecks"
+import type { TimeRange } from "../../contracts/logReview"
+import type { LogDocument } from "../engine/LogDocument"
+import { recordsOf } from "../engine/ParsedLog"
+import { recordTimes } from "../engine/times"
+
+type ArmState = { readonly time: number; readonly armed: boolean }
+
+/** Messages that tell the arm state, the better one first. */
+const ARM_MESSAGES: readonly (readonly [message: string, field: string, disarmed: number, armed: number])[] =
+  [
+    ["ARM", "ArmState", 0, 1],
+    ["EV", "Id", 11, 10],
+  ]
+
+export function findScope(
+  document: LogDocument,
+  range: TimeRange,
+  armedOnly: boolean,
+): { readonly scope: AnalysisScope; readonly terminalArmed: boolean } {
+  const states = readArmStates(document)
+  const ordered = states.every((state, index) => state.time >= (states[index - 1]?.time ?? state.time))
+  const armed = ordered ? armedIntervals(states, range, document.end - document.start) : []
+  const [first] = states
+  const known = ordered && first !== undefined && (first.time <= range.start || armed.length > 0)
+  const terminalArmed = states.at(-1)?.armed ?? false
+  const scopeOf = (mode: AnalysisScope["mode"], note: string) => ({
+    scope: { mode, armed, note },
+    terminalArmed,
+  })
+  if (!armedOnly) return scopeOf("selection", "使用所选完整区间，包含地面记录。")
+  if (!known) return scopeOf("unknown", "所选区间解锁状态不完整，使用完整区间筛查，结果可能包含地面记录。")
+  const before = first.time > range.start ? "首条状态之前的未知时段未纳入飞行检查。" : ""
+  return scopeOf("armed", `飞行相关检查限于已记录的解锁区间；解锁不等于已起飞。${before}`)
+}
+
+/** Each state lasts until the next one, the last one until the log ends. */
+function armedIntervals(
+  states: readonly ArmState[],
+  range: TimeRange,
+  duration: number,
+): readonly TimeRange[] {
+  return states.flatMap(({ time, armed }, index) => {
+    const end = states[index + 1]?.time ?? duration
+    if (!armed || end <= range.start || time >= range.end) return []
+    return [{ start: Math.max(range.start, time), end: Math.min(range.end, end) }]
+  })
+}
+
+function readArmStates(document: LogDocument): readonly ArmState[] {
+  for (const [message, field, disarmed, armed] of ARM_MESSAGES) {
+    const records = recordsOf(document.log, message)
+    const values = records.column(field)
+    const states = Array.from(recordTimes(records), (time, index) => ({
+      time: time - document.start,
+      value: values[index],
+    }))
+      .filter(({ time, value }) => !Number.isNaN(time) && (value === disarmed || value === armed))
+      .map(({ time, value }) => ({ time, armed: value === armed }))
+    if (states.length) return states
+  }
+  return []
+}

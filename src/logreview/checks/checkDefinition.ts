@@ -1,0 +1,66 @@
+// What a check is: a question, how it is decided, and the function that decides it.
+import type {
+  CheckDescription,
+  CheckOutcome,
+  CheckSource,
+  CheckStatus,
+  Evidence,
+} from "../../contracts/logChecks"
+import type { AnalysisContext } from "./AnalysisContext"
+
+export type CheckDefinition = CheckDescription & {
+  /** May throw: the run goes on, and the report says that the check did not complete. */
+  readonly run: (context: AnalysisContext) => CheckOutcome
+}
+
+const DOCUMENTATION = "https://ardupilot.org"
+
+export const LOG_FIELDS_SOURCE: CheckSource = {
+  title: "ArduPilot 日志字段定义",
+  url: `${DOCUMENTATION}/copter/docs/logmessages.html`,
+}
+export const VIBRATION_SOURCE: CheckSource = {
+  title: "ArduPilot 振动与削波判读",
+  url: `${DOCUMENTATION}/copter/docs/common-measuring-vibration.html`,
+}
+export const LOG_DIAGNOSIS_SOURCE: CheckSource = {
+  title: "ArduPilot 日志诊断指南",
+  url: `${DOCUMENTATION}/copter/docs/common-diagnosing-problems-using-logs.html`,
+}
+export const PARAMETER_WORKBOOK_SOURCE: CheckSource = {
+  title: "项目参数工作簿（逐名核验）",
+  url: "Copter_Parameters_4.6.3_vs_4.7.1.xlsx",
+}
+export const EKF_INNOVATION_SOURCE: CheckSource = {
+  title: "ArduPilot EKF 创新检验比",
+  url: `${DOCUMENTATION}/dev/docs/ekf2-estimation-system.html`,
+}
+
+export function defineCheck(
+  id: string,
+  question: string,
+  category: string,
+  method: string,
+  run: CheckDefinition["run"],
+  sources: readonly CheckSource[] = [LOG_FIELDS_SOURCE],
+): CheckDefinition {
+  return { id, question, category, method, run, sources }
+}
+
+export function makeOutcome(
+  status: CheckStatus,
+  summary: string,
+  evidence: readonly Evidence[] = [],
+  limitations: readonly string[] = [],
+): CheckOutcome {
+  return { status, summary, evidence, limitations }
+}
+
+export function skipOutcome(reason: string): CheckOutcome {
+  return makeOutcome("SKIP", reason)
+}
+
+/** At most 3 decimals, and no zeros at the end. */
+export function formatCheckNumber(value: number | undefined): string {
+  return Number.isFinite(value) ? String(Number(value?.toFixed(3))) : "—"
+}

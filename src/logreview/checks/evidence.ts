@@ -1,0 +1,52 @@
+// What a check shows for its finding: a value, where it comes from, and when.
+import type { Evidence } from "../../contracts/logChecks"
+import { formatCheckNumber } from "./checkDefinition"
+import type { CheckSignal } from "./checkSignals"
+import type { Episode } from "./episodes"
+
+export function signalEvidence(
+  signal: CheckSignal,
+  value: number | string,
+  detail: string,
+  start: number | null = null,
+  end = start,
+): Evidence {
+  const { stream, field, unit } = signal
+  const source = `${stream.label}.${field}`
+  return { signal: source, start, end, value, unit, detail, groupKey: stream.group.key, field }
+}
+
+/** Nothing for a signal without points. */
+export function rangeEvidence(signal: CheckSignal, detail = "样本范围"): readonly Evidence[] {
+  const { t, v } = signal.points
+  const [start, end] = [t[0], t.at(-1)]
+  if (start === undefined || end === undefined) return []
+  let [minimum, maximum, sum] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, 0]
+  for (const value of v) {
+    minimum = Math.min(minimum, value)
+    maximum = Math.max(maximum, value)
+    sum += value
+  }
+  const [low, mean, high] = [minimum, sum / v.length, maximum].map(formatCheckNumber)
+  return [signalEvidence(signal, `最小 ${low} · 平均 ${mean} · 最大 ${high}`, detail, start, end)]
+}
+
+export function plainEvidence(
+  label: string,
+  time: number | undefined,
+  value: number | string,
+  detail: string,
+): Evidence {
+  return { signal: label, start: time ?? null, end: time ?? null, value, unit: "", detail }
+}
+
+export function episodeEvidence(
+  signal: CheckSignal,
+  episodes: readonly Episode[],
+  prefix: string,
+): readonly Evidence[] {
+  return episodes.map(({ start, end, samples, peak }) => {
+    const lasted = formatCheckNumber(end - start)
+    return signalEvidence(signal, peak, `${prefix}；${samples} 样本，已观察持续 ${lasted} s`, start, end)
+  })
+}
