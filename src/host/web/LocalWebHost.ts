@@ -1,0 +1,82 @@
+// Serves the built interface to the application's windows, on the loopback address alone.
+import { access, readFile } from "node:fs/promises"
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import { basename, join, resolve, sep } from "node:path"
+import { CONTENT_SECURITY_POLICY } from "./contentSecurityPolicy"
+import { contentTypeFor } from "./contentTypes"
+import { serveFeedbackDeviceInfo } from "./feedbackDevice"
+import { listenOnRememberedPort } from "./rememberedPort"
+
+export type LocalWebHost = { readonly url: string; readonly close: () => Promise<void> }
+
+/** A window shows this page until its bridge is ready. It is dark, like the interface that follows. */
+export const OPENING_PATH = "/window-opening"
+const OPENING_PAGE = `<!doctype html><html lang="zh-CN"><title>Corvane Configurator</title>
+<style>html { background: #0b1014 }</style></html>`
+
+/** The build names such files after their content: "main-BxT3_k9Q.js". */
+const HASHED_NAME = /-(?=[\w-]*[A-Z0-9])[\w-]{8}\.\w+$/
+const ONE_YEAR = "public, max-age=31536000, immutable"
+
+/** Fails when the folder holds no built interface. */
+export async function startLocalWebHost(contentRoot: string, portFile: string): Promise<LocalWebHost> {
+  await access(join(contentRoot, "index.html")).catch(() => {
+    throw new Error(`The interface is not built in ${contentRoot}: run "npm run build", then start again.`)
+  })
+  const server = createServer((request, response) => {
+    routeWebHostRequest(contentRoot, request, response).catch(failure => {
+      const message =
+        failure instanceof Error && failure.message ? failure.message : "Unknown web host error."
+      response.writeHead(500, { "content-type": "text/plain; charset=utf-8" }).end(message)
+    })
+  })
+  const port = await listenOnRememberedPort(server, portFile)
+  return {
+    url: `http://127.0.0.1:${port}`,
+    close: () =>
+      new Promise((done, fail) => {
+        server.close(failure => (failure ? fail(failure) : done()))
+        server.closeAllConnections()
+      }),
+  }
+}
+
+export async function routeWebHostRequest(
+  contentRoot: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const target = request.url ?? "/"
+  if (target === "/feedback-device") return serveFeedbackDeviceInfo(request, response)
+  const path = target.replace(/[?#].*$/s, "")
+  if (path === OPENING_PATH) return answer(response, "index.html", OPENING_PAGE)
+  const file = resolve(contentRoot, `.${path === "" || path === "/" ? "/index.html" : path}`)
+  const index = join(contentRoot, "index.html")
+  const isInside = file.startsWith(resolve(contentRoot) + sep)
+  const found = isInside ? await readExisting(file) : undefined
+  if (found) answer(response, file, found)
+  else answer(response, index, await readFile(index))
+}
+
+/** Nothing for a name that is no file: the interface itself answers such addresses. */
+async function readExisting(file: string): Promise<Buffer | undefined> {
+  try {
+    return await readFile(file)
+  } catch (failure) {
+    if (["ENOENT", "EISDIR", "ENOTDIR"].includes((failure as NodeJS.ErrnoException).code ?? ""))
+      return undefined
+    throw failure
+  }
+}
+
+function answer(response: ServerResponse, file: string, body: Buffer | string): void {
+  response.writeHead(200, {
+    "content-type": contentTypeFor(file),
+    // The address stays the same from start to start, so a file that keeps its name must be asked for again.
+    "cache-control": HASHED_NAME.test(basename(file)) ? ONE_YEAR : "no-cache",
+    "content-security-policy": CONTENT_SECURITY_POLICY,
+    "x-frame-options": "DENY",
+    "x-content-type-options": "nosniff",
+  })
+  response.end(body)
+}

@@ -1,0 +1,26 @@
+// What a page of the interface may load, and from where.
+import {
+  FEEDBACK_SERVICE_ORIGIN,
+  GOOGLE_TILE_ORIGIN,
+  OPENSTREETMAP_SITE_ORIGIN,
+  OPENSTREETMAP_TILE_HOST,
+  TIANDITU_DOMAIN,
+} from "../outsideServices"
+
+const FEEDBACK = `${FEEDBACK_SERVICE_ORIGIN}/Configurator/api/feedback`
+const OPENSTREETMAP_TILES = `https://${OPENSTREETMAP_TILE_HOST} https://*.${OPENSTREETMAP_TILE_HOST}`
+
+export const CONTENT_SECURITY_POLICY = [
+  "default-src 'self'",
+  "script-src 'self'",
+  `connect-src 'self' ${FEEDBACK} ws: wss: data: ${GOOGLE_TILE_ORIGIN}`,
+  `img-src 'self' data: blob: ${GOOGLE_TILE_ORIGIN} ${OPENSTREETMAP_TILES} https://*.${TIANDITU_DOMAIN}`,
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self' data:",
+  "worker-src 'self'",
+  "manifest-src 'self'",
+  `frame-src 'self' ${OPENSTREETMAP_SITE_ORIGIN}`,
+  "object-src 'none'",
+  "base-uri 'self'",
+  "frame-ancestors 'none'",
+].join("; ")
