@@ -77,7 +77,7 @@ export class BurstDownload {
 
   /** Takes a packet of a burst. */
   receive(reply: FtpPayload): void {
-    if (reply.session !== this.#file.session) return
+    if (this.#failure || reply.session !== this.#file.session) return
     if (reply.opcode !== MAV_FTP_OPCODE.ACK) {
       const refusal = MavftpRequestError.from(reply)
       this.#endBurst(refusal.errorCode === MAV_FTP_ERR.EOF ? "end-of-file" : refusal)

@@ -26,21 +26,24 @@ export async function uploadFile(
   const arriving = `${path}.new~`
   const aside = `${path}.old~`
   if (!(await canRename(ask, arriving))) return writeInPlace(ask, path, bytes, isThere)
+  let isOldAside = false
   try {
     await writeFile(ask, arriving, path, bytes, true)
     if (isThere) {
       await succeeds(remove(ask, aside))
+      // From here on only an answer tells under which name the old file stands.
+      isOldAside = true
       await rename(ask, path, aside)
     }
     await rename(ask, arriving, path)
   } catch (error) {
-    if (isThere) await succeeds(rename(ask, aside, path))
+    if (isOldAside) {
+      await succeeds(rename(ask, aside, path))
+      isOldAside = await exists(ask, aside).catch(() => true)
+    }
     const isNewGone = await succeeds(remove(ask, arriving))
-    const isOldBack = !isThere || (await exists(ask, aside).catch(() => true)) === false
-    throw new MavftpUploadError(
-      error,
-      describeRemains(isThere, isOldBack ? "" : aside, isNewGone ? "" : arriving),
-    )
+    const remains = describeRemains(isThere, isOldAside ? aside : "", isNewGone ? "" : arriving)
+    throw new MavftpUploadError(error, remains)
   }
   if (isThere) await succeeds(remove(ask, aside))
 }
