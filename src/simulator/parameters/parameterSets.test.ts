@@ -1,0 +1,29 @@
+import { expect, test } from "vitest"
+import {
+  DEMO_COPTER_PARAMETERS,
+  DEMO_PLANE_PARAMETERS,
+  DEMO_ROVER_PARAMETERS,
+  DEMO_SUB_PARAMETERS,
+} from "./parameterSets"
+
+test.each([
+  ["copter", DEMO_COPTER_PARAMETERS, 1248],
+  ["plane", DEMO_PLANE_PARAMETERS, 1475],
+  ["rover", DEMO_ROVER_PARAMETERS, 1273],
+  ["sub", DEMO_SUB_PARAMETERS, 1253],
+])("the %s has all its parameters", (_name, parameters, count) => {
+  expect(parameters.size).toBe(count)
+})
+
+test.each([
+  ["an item with a place of its own", "BAT_VOLT", 1, 14],
+  ["the first item without one", "ACRVOLT", 1, 1],
+  ["the last of the first column", "CELLVOLT", 1, 14],
+  ["the top of the second column", "CLIMBEFF", 9, 1],
+  ["the last item", "XTRACK", 25, 13],
+])("the OSD layout places %s, on every screen", (_name, item, x, y) => {
+  for (const screen of [1, 2, 3, 4]) {
+    expect(DEMO_COPTER_PARAMETERS.get(`OSD${screen}_${item}_X`)).toBe(x)
+    expect(DEMO_COPTER_PARAMETERS.get(`OSD${screen}_${item}_Y`)).toBe(y)
+  }
+})
