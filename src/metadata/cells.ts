@@ -13,7 +13,7 @@ const OPTION = /^(-?[\d.]+)\s*=\s*(.+)$/
 /** The text of a cell for one vehicle and release, or an empty text. */
 export function selectVersionText(cell: string | undefined, reference: TableReference): string {
   const text = cell?.trim() ?? ""
-  const tags = [...text.matchAll(TAG)]
+  const tags = hasVersionTag(text) ? [...text.matchAll(TAG)] : []
   const applying = tags.flatMap((tag, index) =>
     applies(tag[0], reference) ? [text.slice(tag.index + tag[0].length, tags[index + 1]?.index).trim()] : [],
   )

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs"
 import { beforeAll, describe, expect, test } from "vitest"
 import { loadWorkbookFromDisk } from "../../test/support/workbook"
 import type { TableReference } from "../contracts/reference"
@@ -111,5 +112,25 @@ describe("with the workbook", () => {
     expect(definition).toMatchObject({ id: "BATT2_MONITOR", category: "BATT2", rebootRequired: true })
     expect(Object.keys(definition ?? {})).not.toContain("minimum")
     expect(workbookEntryToDefinition(lookupWorkbookReference("NO_SUCH", undefined))).toBeUndefined()
+  })
+  // As ArduPilot 4.7 reported them while it was being made, with some names that the release gave up.
+  test.each([
+    ["Copter", 36],
+    ["Plane", 18],
+  ] as const)("refuses no default of a recorded %s, and lacks %d superseded names", (vehicle, superseded) => {
+    const file = new URL("../../test/recordings/parameterDefaults.json", import.meta.url)
+    const defaults: Record<string, number> = JSON.parse(readFileSync(file, "utf8"))[vehicle]
+    const lacking: string[] = []
+    const refused: string[] = []
+    for (const [id, value] of Object.entries(defaults)) {
+      const monitor = id.startsWith("BATT") ? { monitor: 4 } : {}
+      const reference = { vehicle, version: "4.7", ...monitor } as const
+      const { available, readOnly, volatile } = lookupWorkbookReference(id, reference)
+      if (!available) lacking.push(id)
+      const reason = validateWorkbookValue(id, value, reference, true)
+      if (reason && !readOnly && !volatile) refused.push(`${reason} ${value}`)
+    }
+    expect(refused).toEqual([])
+    expect(lacking).toHaveLength(superseded)
   })
 })

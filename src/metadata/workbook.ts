@@ -5,7 +5,11 @@ import { hasVersionTag, parseNumber, parseOptions, parseRange, selectVersionText
 import { withoutUndefined } from "./withoutUndefined"
 import { type WorkbookCells, type WorkbookEntry, workbookEntry, workbookKeys } from "./workbookData"
 
-export { nearestWorkbookContext, workbookContextFromFirmware } from "./workbookContext"
+export {
+  firmwareReferenceBucket,
+  nearestWorkbookContext,
+  workbookContextFromFirmware,
+} from "./workbookContext"
 
 const NO_TRANSLATION = { title: "", description: "", notes: "", unit: "", options: "", bitmask: "" }
 

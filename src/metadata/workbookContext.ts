@@ -25,6 +25,9 @@ export function nearestWorkbookContext(
   return { vehicle, version: isNewer ? "4.7" : "4.6" }
 }
 
+/** The name under which the flight controller settings know it. */
+export const firmwareReferenceBucket = nearestWorkbookContext
+
 function releaseOf(firmwareVersion: string | undefined): { major: number; minor: number } | undefined {
   const [, major, minor] = RELEASE.exec(firmwareVersion ?? "") ?? []
   return major === undefined ? undefined : { major: Number(major), minor: Number(minor) }
