@@ -1,7 +1,7 @@
 // Screens look up some thousand parameters at once, and every keystroke in a value field looks up one.
 import { bench } from "vitest"
-import { loadWorkbookFromDisk } from "../../test/support/workbook"
-import { lookupWorkbookReference } from "./workbook"
+import { lookupWorkbookReference } from "../src/metadata/workbook"
+import { loadWorkbookFromDisk } from "../test/support/workbook"
 
 await loadWorkbookFromDisk()
 
