@@ -74,9 +74,11 @@ export type RetainedParameterTable = {
   readonly total: number
 }
 
+/**
+ * A write has no tolerance: it counts when the vehicle says back the very value, as it can hold it
+ * (parameterValuesEqual in parameters/values.ts).
+ */
 export type ParameterWriteOptions = {
-  /** When a batch leaves a row out because it holds its value already. */
-  readonly tolerance?: number
   readonly verifyTimeoutMs?: number
   /** The reference that judges the value; without one, the program finds it itself. */
   readonly tableReference?: TableReference

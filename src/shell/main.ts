@@ -1,2 +1,84 @@
-// The entry of the interface. The shell's screens replace this line.
-document.body.dataset.ready = "yes"
+// The start of the interface. It runs once: it puts the frame in place, installs what all pages share, builds
+// every controller, publishes `corvaneLive`, loads the screens, and starts the shell. Nothing that it builds
+// is ever torn down, and nothing connects to a vehicle by itself.
+import "../ui/styles/index.css"
+import "./styles/index.css"
+import { browserScheduler } from "../runtime/browserScheduler"
+import { dialogs } from "../ui/dialogs"
+import { installKeyboard } from "../ui/keyboard"
+import { installParameterHelp } from "../ui/parameterHelp"
+import { corvanePatchHTML } from "../ui/patch"
+import { installSearchableSelects } from "../ui/searchableSelect"
+import { installUpdateDialog } from "../ui/updatePrompt"
+import { AppShell } from "./AppShell"
+import { Appearance } from "./appearance/Appearance"
+import { backgroundStore } from "./appearance/backgroundStore"
+import { absentConnection } from "./connection/absentConnection"
+import { createControllers } from "./controllers"
+import { APP_VERSION, type CorvaneLive, createFacade, hasUnsavedRecording } from "./facade"
+import { shellFrame } from "./frame/frame"
+import type { PageId } from "./navigation/table"
+import { loadPageModules } from "./pageModules"
+import { createDocsPage } from "./pages/docs"
+import { createSettingsPage } from "./pages/settings"
+
+const appearance = new Appearance(document.documentElement, pageStorage(), backgroundStore)
+document.body.innerHTML = String(shellFrame(APP_VERSION))
+installParameterHelp()
+installSearchableSelects()
+installKeyboard()
+installUpdateDialog(globalThis.nimbrelDesktop?.updates)
+globalThis.corvanePatchHTML = corvanePatchHTML
+globalThis.corvaneDialogs = dialogs
+
+const controllers = createControllers()
+addEventListener("beforeunload", event => {
+  // The browser words the question itself.
+  if (hasUnsavedRecording(controllers)) event.preventDefault()
+})
+
+const live = createFacade(controllers, absentConnection)
+globalThis.corvaneLive = live
+void startShell(live)
+void appearance.restorePicture()
+
+async function startShell(live: CorvaneLive): Promise<void> {
+  const { views, broken } = await loadPageModules(live)
+  const openPage = (page: PageId) => () => shell.open(page)
+  views.set(
+    "docs",
+    createDocsPage({
+      link: { getSnapshot: () => shell.getSnapshot(), subscribe: listener => shell.subscribe(listener) },
+      openOverview: openPage("overview"),
+      requestConnect: () => shell.requestConnect(),
+    }),
+  )
+  views.set(
+    "settings",
+    createSettingsPage({
+      appearance,
+      version: APP_VERSION,
+      mapSettings: () => undefined,
+      checkForUpdates: live.checkForUpdates,
+      openFirmware: () => (views.has("firmware") ? openPage("firmware") : undefined),
+    }),
+  )
+  const wanted = location.hash === "#feedback" && views.has("feedback") ? "feedback" : "docs"
+  const shell = new AppShell({
+    live,
+    scheduler: browserScheduler,
+    screens: views,
+    brokenPages: broken,
+    firstPage: wanted,
+  })
+  shell.start()
+}
+
+/** Some browsers throw at the mere mention of a storage that is switched off. */
+function pageStorage(): Storage | undefined {
+  try {
+    return localStorage
+  } catch {
+    return undefined
+  }
+}

@@ -8,12 +8,13 @@ let open: Modal | undefined
 
 export const dialogs: Dialogs = {
   confirm(message, options = {}) {
-    if (open) return Promise.resolve(false)
+    if (open || options.signal?.aborted) return Promise.resolve(false)
     return new Promise(resolve => {
       open = ask(message, options, answer => {
         open = undefined
         resolve(answer)
       })
+      options.signal?.addEventListener("abort", open.close)
     })
   },
   cancel() {

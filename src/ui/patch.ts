@@ -39,6 +39,9 @@ type Drawing = { text: string; readonly changes: MutationObserver; touched: bool
 
 const drawings = new WeakMap<Element, Drawing>()
 
+/** Takes text from an input method, which must not be disturbed until the text is complete. */
+let composing: EventTarget | null = null
+
 /** Per root, the element that lost the focus by becoming disabled. It gets it back when it is enabled. */
 const waitingForFocus = new WeakMap<Element, HTMLElement>()
 
@@ -63,6 +66,8 @@ export function corvanePatchHTML(target: Element, markup: Markup | string): void
 }
 
 function observe(target: Element): Drawing {
+  document.addEventListener("compositionstart", noteComposition, true)
+  document.addEventListener("compositionend", noteComposition, true)
   const drawing: Drawing = {
     text: "",
     touched: true,
@@ -73,6 +78,10 @@ function observe(target: Element): Drawing {
   drawing.changes.observe(target, { subtree: true, childList: true, attributes: true, characterData: true })
   drawings.set(target, drawing)
   return drawing
+}
+
+const noteComposition = (event: CompositionEvent): void => {
+  composing = event.type === "compositionstart" ? event.target : null
 }
 
 export function morphPreservingFocus(root: Element, fragment: DocumentFragment): void {
@@ -117,7 +126,7 @@ export function morphChildren(live: Node, next: Node, focused = document.activeE
       continue
     }
     if (match === cursor) cursor = skipGuests(match.nextSibling)
-    else live.insertBefore(match, cursor)
+    else move(live, match, cursor)
     morphNode(match, wanted, focused)
   }
   while (cursor) {
@@ -125,6 +134,12 @@ export function morphChildren(live: Node, next: Node, focused = document.activeE
     cursor.remove()
     cursor = rest
   }
+}
+
+/** Newer browsers move an element without taking it out, so that it keeps the focus all the way. */
+function move(parent: Node & { moveBefore?: Node["insertBefore"] }, node: Node, before: Node | null): void {
+  if (parent.moveBefore && parent.isConnected) parent.moveBefore(node, before)
+  else parent.insertBefore(node, before)
 }
 
 function skipGuests(from: ChildNode | null): ChildNode | null {
@@ -154,7 +169,7 @@ function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
   copyAttributes(live, next)
   globalThis.corvaneParameterHelp?.copy(live, next)
   morphChildren(live, next, focused)
-  if (!typed) followMarkup(live)
+  if (!typed && live !== composing) followMarkup(live)
 }
 
 function copyAttributes(live: Element, next: Element): void {

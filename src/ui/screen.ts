@@ -7,7 +7,8 @@
 //       draw: () => batteryPage(battery.getSnapshot()),
 //       on: { "change [data-param]": field => battery.setAndApply(field.dataset.param, field.value) },
 //     })
-import type { PageView, SnapshotSource } from "../contracts/pages"
+import type { ConfirmOptions, PageView, SnapshotSource } from "../contracts/pages"
+import { dialogs } from "./dialogs"
 import type { Markup } from "./html"
 import { corvanePatchHTML } from "./patch"
 
@@ -36,6 +37,8 @@ export type ScreenOptions = {
 export type Screen = PageView & {
   /** After a change of the screen's own state, such as a chosen tab. */
   readonly redraw: () => void
+  /** Asks the user. A screen that is left takes its question along, answered with false. */
+  readonly ask: (message: string, options?: ConfirmOptions) => Promise<boolean>
 }
 
 type Shown = {
@@ -44,6 +47,7 @@ type Shown = {
   variant: string | undefined
   frame: number | undefined
   readonly leave: (() => void)[]
+  readonly left: AbortController
 }
 
 /** These events don't rise through the page. They are caught on their way down. */
@@ -63,10 +67,11 @@ export function createScreen(options: ScreenOptions): Screen {
   }
   const unmount = () => {
     if (!shown) return
-    const { frame, leave, root } = shown
+    const { frame, leave, left, root } = shown
     shown = undefined
     if (frame !== undefined) cancelAnimationFrame(frame)
     for (const end of leave.reverse()) end()
+    left.abort()
     root.remove()
   }
 
@@ -81,7 +86,7 @@ export function createScreen(options: ScreenOptions): Screen {
       const root = document.createElement("div")
       root.className = "page"
       container.replaceChildren(root)
-      shown = { container, root, variant, frame: undefined, leave: [] }
+      shown = { container, root, variant, frame: undefined, leave: [], left: new AbortController() }
       for (const source of options.follow) shown.leave.push(source.subscribe(redraw))
       for (const [name, handler] of Object.entries(options.on ?? {})) listen(root, name, handler)
       drawNow(shown)
@@ -90,6 +95,8 @@ export function createScreen(options: ScreenOptions): Screen {
     },
     unmount,
     redraw,
+    ask: (message, question = {}) =>
+      shown ? dialogs.confirm(message, { ...question, signal: shown.left.signal }) : Promise.resolve(false),
     ...(options.locked ? { locked: options.locked } : {}),
   }
 }

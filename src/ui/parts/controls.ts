@@ -4,8 +4,11 @@ import { type Attributes, attributes, type Content, html, type Markup } from "..
 import { type IconName, icon } from "../icons"
 
 export type ButtonOptions = Attributes & {
-  /** primary: the step that comes next, one per screen. bare: no frame until it is pointed at. */
-  readonly look?: "plain" | "primary" | "pending" | "warning" | "bare"
+  /**
+   * primary: the step that comes next, one per screen. accent: the same step, named a second time.
+   * bare: no frame until it is pointed at.
+   */
+  readonly look?: "plain" | "primary" | "accent" | "pending" | "warning" | "bare"
   readonly icon?: IconName
 }
 

@@ -1,0 +1,215 @@
+// The frame around every page, alive: it follows the link and the vehicle, draws its regions, and decides
+// which page is shown. Everything that it shows is computed from the present state; drawing a region that
+// hasn't changed costs one comparison of texts.
+import type { DesignPreviewData, OverviewSnapshot, PageView, SnapshotSource } from "../contracts/pages"
+import type { Scheduler } from "../contracts/Scheduler"
+import { ListenerSet } from "../protocol/ListenerSet"
+import { html } from "../ui/html"
+import { notice } from "../ui/parts/layout"
+import { corvanePatchHTML } from "../ui/patch"
+import type { CorvaneLive } from "./facade"
+import { connectionTools } from "./frame/connectionTools"
+import { flightModeChip } from "./frame/flightMode"
+import { findRegions, type Regions } from "./frame/frame"
+import { noticeFor } from "./frame/notices"
+import { describeParameters } from "./frame/parameterStatus"
+import { statusBar } from "./frame/statusBar"
+import { statusStrip } from "./frame/statusStrip"
+import { ConnectionBar } from "./link/ConnectionBar"
+import { navigationMarkup } from "./navigation/markup"
+import { PageRouter } from "./navigation/PageRouter"
+import {
+  offeredEntries,
+  type PageId,
+  pageAfterLinkChange,
+  pageStillOffered,
+  type Situation,
+} from "./navigation/table"
+
+export type ShellOptions = {
+  readonly live: CorvaneLive
+  readonly scheduler: Scheduler
+  readonly screens: ReadonlyMap<PageId, PageView>
+  /** The names of the pages that could not be loaded. */
+  readonly brokenPages: readonly string[]
+  readonly firstPage: PageId
+}
+
+export type ShellSnapshot = { readonly linkUp: boolean; readonly expert: boolean }
+
+export class AppShell implements SnapshotSource<ShellSnapshot> {
+  readonly #live: CorvaneLive
+  readonly #regions: Regions
+  readonly #router: PageRouter
+  readonly #bar: ConnectionBar
+  readonly #brokenPages: readonly string[]
+  readonly #listeners = new ListenerSet<void>()
+  #snapshot: ShellSnapshot = { linkUp: false, expert: false }
+  #overview: OverviewSnapshot | undefined
+  #labels: DesignPreviewData | undefined
+  #messagesOpen = false
+
+  constructor(options: ShellOptions) {
+    const { live, scheduler, screens } = options
+    this.#live = live
+    this.#brokenPages = options.brokenPages
+    this.#regions = findRegions(document)
+    this.#router = new PageRouter(this.#regions.content, screens, options.firstPage)
+    this.#bar = new ConnectionBar({
+      live,
+      scheduler,
+      onState: () => this.#onLinkState(),
+      onChange: () => this.#drawFrame(),
+    })
+  }
+
+  readonly getSnapshot = (): ShellSnapshot => this.#snapshot
+  readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
+
+  /** Nothing connects by itself. */
+  start(): void {
+    const { overview, parameterReading, networkConfiguration, flightPlanner } = this.#live
+    this.#listen()
+    overview?.subscribe(() => this.#hearOverview(overview.getSnapshot()))
+    parameterReading?.subscribe(() => this.#drawFrame())
+    flightPlanner?.subscribe(() => this.#drawFrame())
+    networkConfiguration?.subscribe(() => this.#leaveClosedPage())
+    this.#live.setExpertMode(false)
+    this.#refresh()
+    this.#bar.start()
+    void this.#loadLabels()
+  }
+
+  /** Goes to a page, unless another one must not be left. */
+  readonly open = (page: PageId): void => {
+    if (!this.#router.mayLeaveFor(page)) return
+    this.#router.show(page)
+    this.#drawFrame()
+    this.#regions.main.scrollTop = 0
+    this.#regions.main.focus({ preventScroll: true })
+  }
+
+  readonly requestConnect = (): void => this.#bar.requestConnect()
+
+  // ---- What happens
+
+  #hearOverview(overview: OverviewSnapshot): void {
+    const vehicle = this.#overview?.identity.vehicle
+    this.#overview = overview
+    if (overview.identity.vehicle !== vehicle) this.#leaveClosedPage()
+    this.#bar.link.hearOverview(overview)
+    this.#drawFrame()
+  }
+
+  #onLinkState(): void {
+    this.#snapshot = { ...this.#snapshot, linkUp: this.#bar.link.isUp }
+    this.#router.show(pageAfterLinkChange(this.#router.page, this.#situation()))
+    this.#drawFrame()
+    this.#listeners.tell()
+  }
+
+  #setExpert(expert: boolean): void {
+    this.#snapshot = { ...this.#snapshot, expert }
+    this.#live.setExpertMode(expert)
+    this.#leaveClosedPage()
+    this.#refresh()
+    this.#listeners.tell()
+  }
+
+  /** Expert mode, the vehicle or its network settings have changed: the page may no longer be offered. */
+  #leaveClosedPage(): void {
+    const page = pageStillOffered(this.#router.page, this.#situation())
+    if (page !== this.#router.page) this.#router.show(page)
+    this.#drawFrame()
+  }
+
+  async #loadLabels(): Promise<void> {
+    this.#labels = await this.#live.loadMetadata()
+    this.#drawFrame()
+  }
+
+  #listen(): void {
+    const { navigation, tools, statusBar } = this.#regions
+    navigation.addEventListener("click", event => {
+      const entry = event.target instanceof Element ? event.target.closest("[data-page]") : null
+      if (entry instanceof HTMLElement) this.open(entry.dataset.page as PageId)
+    })
+    tools.addEventListener("change", event => {
+      const control = event.target
+      if (control instanceof HTMLInputElement && control.id === "expert") this.#setExpert(control.checked)
+    })
+    this.#bar.listen(tools)
+    statusBar.addEventListener("click", event => {
+      const button = event.target instanceof Element ? event.target.closest("#parameter-read-action") : null
+      const reading = this.#live.parameterReading
+      if (!button || !reading) return
+      if (reading.getSnapshot().busy) reading.cancel()
+      else void reading.read(true)
+    })
+    statusBar.addEventListener(
+      "toggle",
+      event => {
+        if (!(event.target instanceof HTMLDetailsElement)) return
+        this.#messagesOpen = event.target.open
+        this.#drawFrame()
+      },
+      true,
+    )
+  }
+
+  // ---- What is shown
+
+  #situation(): Situation {
+    return {
+      linkUp: this.#snapshot.linkUp,
+      expert: this.#snapshot.expert,
+      vehicle: this.#overview?.identity.vehicle,
+      network: this.#live.networkConfiguration?.getSnapshot().supported ?? false,
+      calibrating: this.#router.isLocked("calibration"),
+      isBuilt: page => this.#router.has(page),
+    }
+  }
+
+  #refresh(): void {
+    this.#router.show(this.#router.page)
+    this.#drawFrame()
+  }
+
+  #drawFrame(): void {
+    const { strip, tools, navigation, notice: noticeLine, statusBar: bottom } = this.#regions
+    const { link } = this.#bar
+    const overview = this.#overview
+    const { linkUp, expert } = this.#snapshot
+    strip.hidden = !linkUp || !overview
+    if (linkUp && overview) {
+      corvanePatchHTML(strip, statusStrip(overview, flightModeChip(this.#live.flightPlanner, overview)))
+    }
+    corvanePatchHTML(tools, connectionTools({ ...this.#bar.facts(), expert }))
+    corvanePatchHTML(
+      navigation,
+      navigationMarkup(offeredEntries(this.#situation()), this.#router.page, linkUp),
+    )
+    const line = noticeFor({
+      link: link.state,
+      massStorage: link.massStorage,
+      failure: link.failure,
+      refusal: link.refusal,
+      silent: overview?.silent ?? false,
+      brokenPages: this.#brokenPages,
+      labelsFailed: this.#labels?.translationStatus === "error",
+    })
+    corvanePatchHTML(noticeLine, line ? notice(line.text, line) : html``)
+    if (!line) this.#bar.offerNaming()
+    corvanePatchHTML(
+      bottom,
+      statusBar({
+        link: link.state,
+        simulated: this.#bar.choice.startsWith("demo"),
+        version: this.#live.appVersion,
+        overview,
+        parameters: describeParameters(this.#live.parameterReading?.getSnapshot(), overview, linkUp),
+        messagesOpen: this.#messagesOpen,
+      }),
+    )
+  }
+}

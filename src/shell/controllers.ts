@@ -1,0 +1,91 @@
+// Everything that is built once and lives as long as the page: one controller for each screen, and the
+// services that several of them share.
+//
+// To add a controller, give its place in `Controllers` its own type and build it in `createControllers`.
+// Places without a line there are not built yet; whoever reads them finds them missing.
+import type { ExpertSwitch, OverviewSnapshot, PageController, SnapshotSource } from "../contracts/pages"
+import type { ParameterReadingSnapshot } from "../contracts/parameters"
+import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
+import { TlogRecorder } from "../runtime/TlogRecorder"
+import { recordingFiles } from "./files"
+import type { PlannerMode } from "./frame/flightMode"
+
+/** What every controller has. A place keeps this type until its controller is built. */
+type VehicleController<Snapshot = unknown> = PageController<Snapshot, ArduPilotRuntime>
+type ExpertController = VehicleController & ExpertSwitch
+
+export type Controllers = {
+  // Motors, outputs, tuning
+  readonly servoConfiguration?: VehicleController
+  readonly motorMixing?: ExpertController
+  readonly basicTuning?: VehicleController
+  /** The log review has a tuning controller of its own. */
+  readonly noiseTuning?: VehicleController
+
+  // Receiver, flight modes, battery, failsafe
+  readonly receiver?: ExpertController
+  readonly flightModes?: ExpertController
+  readonly batteryConfiguration?: ExpertController
+  readonly failsafe?: VehicleController
+
+  // Flight controller and calibration
+  readonly flightController?: VehicleController
+  readonly calibration?: VehicleController
+  readonly overview?: VehicleController<OverviewSnapshot> & {
+    readonly selectFields: (ids: readonly string[]) => void
+  }
+
+  // Parameters and onboard files
+  readonly parameterReading?: VehicleController<ParameterReadingSnapshot> & {
+    readonly read: (fresh?: boolean) => Promise<void>
+    readonly cancel: () => void
+  }
+  readonly parameterTable?: ExpertController
+  readonly files?: ExpertController
+
+  // Ports, network, CAN, OSD, VTX
+  readonly serialConfiguration?: ExpertController
+  readonly networkConfiguration?: VehicleController<{ readonly supported: boolean }>
+  readonly linkSecurity?: VehicleController
+  readonly canWorkbench?: ExpertController
+  readonly osdConfiguration?: VehicleController
+  readonly vtxConfiguration?: SnapshotSource<unknown> & { readonly detach: () => void }
+
+  // Flight planner and positioning
+  readonly flightPlanner?: VehicleController<PlannerMode>
+  readonly positioning?: VehicleController
+
+  // Logs, scripts, inspector
+  readonly logRecording?: ExpertController
+  readonly logReview?: SnapshotSource<unknown>
+  readonly scripting?: VehicleController
+  readonly inspector?: ExpertController
+  readonly tlogRecording: TlogRecorder
+
+  // Firmware
+  readonly firmware?: SnapshotSource<{ readonly busy: boolean | string }> & { readonly detach: () => void }
+}
+
+export function createControllers(): Controllers {
+  return {
+    tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
+  }
+}
+
+/** In this order, the expert switch reaches them. */
+const EXPERT_CONTROLLERS = [
+  "canWorkbench",
+  "parameterTable",
+  "inspector",
+  "files",
+  "logRecording",
+  "motorMixing",
+  "flightModes",
+  "receiver",
+  "serialConfiguration",
+  "batteryConfiguration",
+] as const satisfies readonly (keyof Controllers)[]
+
+export function setExpertMode(controllers: Controllers, on: boolean): void {
+  for (const name of EXPERT_CONTROLLERS) controllers[name]?.setExpertMode(on)
+}

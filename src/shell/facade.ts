@@ -1,0 +1,92 @@
+// `corvaneLive`: the one object through which the screens, the shell and the desktop host reach everything
+// that lives as long as the page. It is complete when it is published.
+import type { DesignPreviewData } from "../contracts/pages"
+import { downloadBinaryFile, downloadTextFile } from "../ui/download"
+import type { ConnectionOperations } from "./connection/operations"
+import { type Controllers, setExpertMode } from "./controllers"
+import { logFiles } from "./files"
+import { loadMetadata } from "./labels"
+
+export const APP_VERSION = "v1.0"
+
+/** The live parameters and the firmware's own words, for the noise analysis of a log. */
+export type NoiseContext = {
+  readonly parameters: Readonly<Record<string, number>>
+  readonly firmware: readonly string[]
+}
+
+export type CorvaneLive = ConnectionOperations &
+  Controllers & {
+    readonly appVersion: string
+    /** The page runs inside the desktop program. */
+    readonly desktop: boolean
+    /** Missing where there is no update service. */
+    readonly checkForUpdates?: () => Promise<void>
+    /** Why an update must wait; empty when nothing speaks against it. The host asks this. */
+    readonly canRestartForUpdate: () => string
+    readonly setExpertMode: (on: boolean) => void
+    readonly noiseContext: () => NoiseContext
+    readonly loadMetadata: () => Promise<DesignPreviewData>
+    readonly logFiles: typeof logFiles
+    readonly saveLogReview: (name: string, text: string) => void
+    readonly saveLogReviewImage: (name: string, picture: Blob) => Promise<void>
+  }
+
+declare global {
+  var corvaneLive: CorvaneLive | undefined
+}
+
+export function createFacade(controllers: Controllers, connection: ConnectionOperations): CorvaneLive {
+  const desktop = globalThis.nimbrelDesktop
+  return {
+    ...controllers,
+    ...(desktop?.updates ? { checkForUpdates: () => desktop.updates.check() } : {}),
+    appVersion: APP_VERSION,
+    desktop: desktop !== undefined,
+    canRestartForUpdate: () => reasonAgainstRestart(controllers, connection),
+    setExpertMode: on => setExpertMode(controllers, on),
+    noiseContext: () => noiseContext(connection),
+    loadMetadata,
+    logFiles,
+    saveLogReview: downloadTextFile,
+    saveLogReviewImage: async (name, picture) =>
+      downloadBinaryFile(name, new Uint8Array(await picture.arrayBuffer())),
+
+    get connectionRevision() {
+      return connection.connectionRevision
+    },
+    transports: connection.transports,
+    connect: connection.connect,
+    disconnect: connection.disconnect,
+    runtimeSnapshot: connection.runtimeSnapshot,
+    serialPorts: connection.serialPorts,
+    setSerialPageActive: connection.setSerialPageActive,
+    serialName: connection.serialName,
+    savedSerialNames: connection.savedSerialNames,
+    takeSerialNamingPrompt: connection.takeSerialNamingPrompt,
+    renameSerial: connection.renameSerial,
+    identifySerial: connection.identifySerial,
+    bindSerial: connection.bindSerial,
+    selectSerial: connection.selectSerial,
+  }
+}
+
+function reasonAgainstRestart(controllers: Controllers, connection: ConnectionOperations): string {
+  if (connection.runtimeSnapshot()) return "请先断开飞控连接，再安装软件更新。"
+  if (controllers.firmware?.getSnapshot().busy) return "请等待固件操作完成，再安装软件更新。"
+  return hasUnsavedRecording(controllers) ? "请先停止并保存 tlog 记录，再安装软件更新。" : ""
+}
+
+export function hasUnsavedRecording({ tlogRecording }: Controllers): boolean {
+  const { active, bytes, busy } = tlogRecording.getSnapshot()
+  return active || bytes > 0 || busy
+}
+
+function noiseContext(connection: ConnectionOperations): NoiseContext {
+  const snapshot = connection.runtimeSnapshot()
+  const entries = snapshot?.parameters.filter(entry => entry.aliasedFrom === undefined) ?? []
+  return {
+    parameters: Object.fromEntries(entries.map(({ id, value }) => [id, value])),
+    firmware: Object.values(snapshot?.hardware.board ?? {}).filter(value => typeof value === "string"),
+  }
+}

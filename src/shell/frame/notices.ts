@@ -1,0 +1,77 @@
+// The one line above every page that tells how things stand. The first row that applies is shown.
+import type { Tone } from "../../ui/parts/layout"
+import type { LinkState } from "../link/linkState"
+
+export type NoticeFacts = {
+  readonly link: LinkState
+  /** The vehicle shows its storage as a disk: its own words. */
+  readonly massStorage: string
+  /** Why the last connect failed, and why the last disconnect was refused. */
+  readonly failure: string
+  readonly refusal: string
+  /** The link is up, but the vehicle has said nothing for some seconds. */
+  readonly silent: boolean
+  /** The names of the pages that could not be loaded. */
+  readonly brokenPages: readonly string[]
+  readonly labelsFailed: boolean
+}
+
+export type NoticeLine = { readonly tone: Tone; readonly title: string; readonly text: string }
+
+type Row = readonly [applies: (facts: NoticeFacts) => boolean, line: (facts: NoticeFacts) => NoticeLine]
+
+const ROWS: readonly Row[] = [
+  [
+    facts => facts.massStorage !== "",
+    facts => ({ tone: "pending", title: "大容量存储模式", text: facts.massStorage }),
+  ],
+  [facts => facts.refusal !== "", facts => ({ tone: "warning", title: "未断开连接", text: facts.refusal })],
+  [
+    facts => facts.link === "connecting",
+    () => ({ tone: "pending", title: "正在建立连接", text: "正在等待飞控应答。可在右上方取消连接。" }),
+  ],
+  [
+    facts => facts.link === "failed",
+    facts => ({
+      tone: "warning",
+      title: "连接失败",
+      text: facts.failure || "点击连接失败按钮立即复位，或等待 3 秒自动恢复。请检查端口后重试。",
+    }),
+  ],
+  [
+    facts => facts.link === "lost",
+    () => ({
+      tone: "warning",
+      title: "连接意外断开",
+      text: "遥测已停止。重新连接并确认飞控身份后恢复显示。",
+    }),
+  ],
+  [
+    facts => facts.link === "connected" && facts.silent,
+    () => ({
+      tone: "warning",
+      title: "数据已过期",
+      text: "会话仍连接，已停止显示旧遥测值，正在等待新的有效数据。",
+    }),
+  ],
+  [
+    facts => facts.brokenPages.length > 0,
+    facts => ({
+      tone: "warning",
+      title: "页面加载失败",
+      text: `${facts.brokenPages.join("、")}。其他页面不受影响，请重新打开软件后重试。`,
+    }),
+  ],
+  [
+    facts => facts.labelsFailed,
+    () => ({
+      tone: "plain",
+      title: "译文读取失败",
+      text: "已回退到原始字段名称；遥测数据与可选字段不受影响。",
+    }),
+  ],
+]
+
+export function noticeFor(facts: NoticeFacts): NoticeLine | undefined {
+  return ROWS.find(([applies]) => applies(facts))?.[1](facts)
+}

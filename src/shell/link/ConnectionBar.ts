@@ -1,0 +1,178 @@
+// Turns the user's choices in the top bar into connects and disconnects, and remembers, as long as the page
+// lives, where each kind of link leads.
+import type { Scheduler } from "../../contracts/Scheduler"
+import type { LinkSettings } from "../connection/operations"
+import type { CorvaneLive } from "../facade"
+import type { ConnectionFacts } from "../frame/connectionTools"
+import { EndpointDialog } from "./EndpointDialog"
+import { LinkMachine } from "./LinkMachine"
+import {
+  kindOf,
+  type LinkChoice,
+  linkChoices,
+  needsAddress,
+  type PortListing,
+  sameListing,
+  settingsFor,
+  settledChoice,
+} from "./linkChoices"
+
+export type ConnectionBarPorts = {
+  readonly live: CorvaneLive
+  readonly scheduler: Scheduler
+  readonly onState: () => void
+  readonly onChange: () => void
+}
+
+export class ConnectionBar {
+  readonly link: LinkMachine
+  readonly #live: CorvaneLive
+  readonly #onChange: () => void
+  readonly #saved = new Map<string, LinkSettings>()
+  /** On the desktop the host lists the serial ports. */
+  #listing: PortListing | undefined
+  #pendingListing: Promise<void> | undefined
+  #choice = ""
+  #dialog: EndpointDialog | undefined
+
+  constructor({ live, scheduler, onState, onChange }: ConnectionBarPorts) {
+    this.#live = live
+    this.#onChange = onChange
+    this.#listing = live.desktop ? { ports: [], error: "", listed: false } : undefined
+    this.link = new LinkMachine({
+      connect: live.connect,
+      disconnect: live.disconnect,
+      scheduler,
+      onState,
+      onChange,
+    })
+    this.#choice = settledChoice(this.#choices(), this.#listing, "")
+  }
+
+  /** The chosen kind of link, or on the desktop a port: "serial:COM7". */
+  get choice(): string {
+    return this.#choice
+  }
+
+  start(): void {
+    void this.#listPorts()
+  }
+
+  facts(): Omit<ConnectionFacts, "expert"> {
+    const { state } = this.link
+    const choices = this.#choices()
+    const usable = choices.some(choice => choice.value === this.#choice && !choice.disabled)
+    const idle = state === "offline" || state === "lost"
+    // A browser's connected port can still be renamed.
+    const renames = state === "connected" && this.#choice === "serial"
+    return {
+      link: state,
+      choices,
+      chosen: this.#choice,
+      canConnect: !idle || usable,
+      canSet: (state !== "connecting" && state !== "connected") || renames,
+    }
+  }
+
+  listen(tools: HTMLElement): void {
+    const refresh = () => void this.#listPorts()
+    const isList = (event: Event) => event.target instanceof Element && event.target.id === "transport"
+    tools.addEventListener("click", event => {
+      const button = event.target instanceof Element ? event.target.closest("button") : null
+      if (button?.id === "connect") this.#press()
+      if (button?.id === "endpoint-button") this.openDialog(false)
+    })
+    tools.addEventListener("change", event => {
+      if (!(event.target instanceof HTMLSelectElement) || !isList(event)) return
+      this.#choice = event.target.value
+      this.#onChange()
+    })
+    tools.addEventListener("focusin", event => isList(event) && refresh())
+    tools.addEventListener("pointerdown", event => isList(event) && refresh())
+    addEventListener("focus", refresh)
+    addEventListener("corvane:mass-storage-accepted", event => {
+      const text = event instanceof CustomEvent ? event.detail : undefined
+      if (typeof text === "string") this.link.hearMassStorage(text)
+    })
+  }
+
+  #press(): void {
+    const { state } = this.link
+    if (state === "offline" || state === "lost") this.requestConnect()
+    else void this.link.end()
+  }
+
+  requestConnect(): void {
+    if (!this.facts().canConnect) return
+    if (needsAddress(this.#choice) && !this.#saved.has(this.#choice)) this.openDialog(true)
+    else this.#connect()
+  }
+
+  #connect(): void {
+    const settings = settingsFor(this.#choice, this.#saved.get(this.#choice))
+    void this.link.connect(kindOf(this.#choice), settings)
+  }
+
+  openDialog(connectAfterSave: boolean, firstBinding = false): void {
+    const choice = this.#choice
+    this.#dialog?.close()
+    this.#dialog = new EndpointDialog(
+      {
+        choice,
+        label: this.#choices().find(({ value }) => value === choice)?.label ?? "",
+        saved: this.#saved.get(choice),
+        connected: this.link.isUp,
+        connectAfterSave,
+        firstBinding,
+      },
+      {
+        serial: this.#live,
+        onSaved: (settings, connect) => {
+          if (settings) this.#saved.set(choice, settings)
+          if (connect) this.#connect()
+          this.#onChange()
+        },
+        onClosed: () => {
+          this.#dialog = undefined
+        },
+      },
+    )
+  }
+
+  /** A browser's port has no name of its own: asks for one, once, when nothing else needs the user. */
+  offerNaming(): void {
+    const browserPort = !this.#live.desktop && this.#choice === "serial"
+    if (!this.link.isUp || !browserPort || this.#dialog) return
+    if (this.#live.takeSerialNamingPrompt()) this.openDialog(false, true)
+  }
+
+  // ---- The list of link kinds
+
+  #choices(): readonly LinkChoice[] {
+    return linkChoices(this.#live.transports(), this.#listing, this.#choice)
+  }
+
+  #listPorts(): Promise<void> {
+    if (!this.#listing || this.#isBusy()) return Promise.resolve()
+    this.#pendingListing ??= this.#readPorts(this.#listing).finally(() => {
+      this.#pendingListing = undefined
+    })
+    return this.#pendingListing
+  }
+
+  async #readPorts(before: PortListing): Promise<void> {
+    const listing = await this.#live.serialPorts().then(
+      ports => ({ ports, error: "", listed: true }),
+      () => ({ ports: [], error: "串口列表读取失败", listed: true }),
+    )
+    // While a link is open, the list stands still.
+    if (this.#isBusy() || (!listing.error && sameListing(before, listing.ports))) return
+    this.#listing = listing
+    this.#choice = settledChoice(this.#choices(), listing, this.#choice)
+    this.#onChange()
+  }
+
+  #isBusy(): boolean {
+    return this.link.state === "connected" || this.link.state === "connecting"
+  }
+}

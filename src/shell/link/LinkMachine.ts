@@ -1,0 +1,119 @@
+// Connects and disconnects at the press of a button, and knows where that stands. It never decides by itself
+// that a vehicle is connected: the overview says so. Whatever happens late counts only while it belongs to
+// the newest attempt.
+import type { OverviewSnapshot } from "../../contracts/pages"
+import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
+import { errorText } from "../../protocol/errorText"
+import type { ConnectionOperations, LinkKind, LinkSettings } from "../connection/operations"
+import { type LinkState, stateFromOverview } from "./linkState"
+
+export type LinkPorts = Pick<ConnectionOperations, "connect" | "disconnect"> & {
+  readonly scheduler: Scheduler
+  /** After a change of the state, with the one before. */
+  readonly onState: (state: LinkState, before: LinkState) => void
+  /** After a change of anything else that is shown. */
+  readonly onChange: () => void
+}
+
+const FAILED_FOR_MS = 3000
+
+export class LinkMachine {
+  readonly #ports: LinkPorts
+  #state: LinkState = "offline"
+  /** Goes up with each attempt and each end, so that late answers can be told. */
+  #attempt = 0
+  #leaving = false
+  #wasUp = false
+  #reset: Cancellable | undefined
+  /** Why the last connect failed, in the words of whoever failed. */
+  failure = ""
+  /** Why the last disconnect was refused. */
+  refusal = ""
+  /** The vehicle has gone over to showing its storage as a disk. */
+  massStorage = ""
+
+  constructor(ports: LinkPorts) {
+    this.#ports = ports
+  }
+
+  get state(): LinkState {
+    return this.#state
+  }
+
+  get isUp(): boolean {
+    return this.#state === "connected"
+  }
+
+  async connect(kind: LinkKind, settings: LinkSettings): Promise<void> {
+    const attempt = ++this.#attempt
+    this.#leaving = false
+    this.#wasUp = false
+    this.failure = ""
+    this.refusal = ""
+    this.massStorage = ""
+    this.#enter("connecting")
+    try {
+      await this.#ports.connect(kind, settings)
+    } catch (error) {
+      if (attempt !== this.#attempt) return
+      this.failure = errorText(error, "未知原因")
+      this.#enter("failed")
+    }
+  }
+
+  /** What the button does while there is something to end. */
+  async end(): Promise<void> {
+    if (this.#state === "failed") {
+      this.#attempt += 1
+      this.#enter("offline")
+      return
+    }
+    const attempt = ++this.#attempt
+    this.#leaving = true
+    this.refusal = ""
+    // A refusal comes at once, and then nothing has happened. Any other end may take its time.
+    const underWay = this.#ports.scheduler.schedule(() => {
+      if (attempt === this.#attempt) this.#enter("offline")
+    }, 0)
+    try {
+      await this.#ports.disconnect()
+      if (attempt !== this.#attempt) return
+      underWay.cancel()
+      this.#enter("offline")
+      this.#leaving = false
+    } catch (error) {
+      if (attempt !== this.#attempt) return
+      underWay.cancel()
+      this.#leaving = false
+      this.refusal = errorText(error, "未知原因")
+      this.#ports.onChange()
+    }
+  }
+
+  hearOverview(report: Pick<OverviewSnapshot, "connected" | "linkUp">): void {
+    const facts = { state: this.#state, leaving: this.#leaving, wasUp: this.#wasUp }
+    this.#wasUp ||= report.linkUp
+    if (!report.connected) this.#leaving = false
+    this.#enter(stateFromOverview(facts, report))
+  }
+
+  hearMassStorage(text: string): void {
+    this.#attempt += 1
+    this.#leaving = true
+    this.massStorage = text
+    this.#enter("offline")
+    this.#ports.onChange()
+  }
+
+  #enter(state: LinkState): void {
+    if (state === this.#state) return
+    this.#reset?.cancel()
+    const before = this.#state
+    this.#state = state
+    if (state === "connected") this.refusal = ""
+    if (state === "failed") {
+      this.#reset = this.#ports.scheduler.schedule(() => this.#enter("offline"), FAILED_FOR_MS)
+    }
+    this.#ports.onState(state, before)
+  }
+}

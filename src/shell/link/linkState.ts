@@ -1,0 +1,28 @@
+// Where the vehicle link stands, as the whole shell sees it, and how one state follows from another.
+import type { OverviewSnapshot } from "../../contracts/pages"
+
+/**
+ * offline: no link, or the user ended it. connecting: waiting for a vehicle. connected: a vehicle is identified.
+ * failed: back to offline after a moment. lost: gone without the user's wish.
+ */
+export type LinkState = "offline" | "connecting" | "connected" | "failed" | "lost"
+
+export type LinkFacts = {
+  readonly state: LinkState
+  /** The user wants the link to end, so its end is no loss. */
+  readonly leaving: boolean
+  /** This connect has had its link up, so a link that is down now has dropped. */
+  readonly wasUp: boolean
+}
+
+type LinkReport = Pick<OverviewSnapshot, "connected" | "linkUp">
+
+/** "Connected" comes from what the vehicle reports, never from a finished call. */
+export function stateFromOverview(facts: LinkFacts, report: LinkReport): LinkState {
+  const { state, leaving, wasUp } = facts
+  if (leaving) return report.connected ? state : "offline"
+  if (report.connected) return "connected"
+  if (state === "connected") return "lost"
+  if (state === "connecting" && wasUp && !report.linkUp) return "failed"
+  return state
+}

@@ -1,0 +1,80 @@
+// Every screen is a module of its own, loaded at start-up. A screen that fails to load is named to the user,
+// and the others still work.
+//
+// To add a screen, give its row a `load`: a function that imports its module and makes its view from what
+// `corvaneLive` holds. Rows without one are not built yet, and the navigation leaves their pages out:
+//
+//   { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"], load: async live =>
+//       live.batteryConfiguration &&
+//       (await import("../screens/battery/BatteryScreen")).createBatteryScreen(live.batteryConfiguration) },
+import type { PageView } from "../contracts/pages"
+import type { CorvaneLive } from "./facade"
+import type { PageId } from "./navigation/table"
+
+export type PageModule = {
+  /** As the user knows it. */
+  readonly name: string
+  /** The view's name on the page's global object. */
+  readonly global: string
+  /** The pages that the view shows. */
+  readonly pages: readonly PageId[]
+  /** Answers nothing when what the screen needs is not built. */
+  readonly load?: (live: CorvaneLive) => Promise<PageView | undefined>
+}
+
+export const PAGE_MODULES: readonly PageModule[] = [
+  { name: "飞控信息", global: "corvaneOverviewUI", pages: ["overview"] },
+  { name: "电机混控", global: "corvaneMotorMixingUI", pages: ["outputs"] },
+  { name: "传感器校准", global: "corvaneCalibrationUI", pages: ["calibration"] },
+  { name: "串口配置", global: "corvanePortsUI", pages: ["ports"] },
+  { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"] },
+  { name: "飞行概览", global: "corvaneFlightPlannerUI", pages: ["planner"] },
+  { name: "日志记录", global: "corvaneLogsUI", pages: ["logs"] },
+  { name: "日志解析", global: "corvaneLogReviewUI", pages: ["log-review"] },
+  { name: "VTX 图传", global: "corvaneVtxUI", pages: ["vtx"] },
+  { name: "OSD 布局", global: "corvaneOsdUI", pages: ["osd"] },
+  { name: "MAVFTP 文件", global: "corvaneFilesUI", pages: ["files"] },
+  { name: "MAVLink 检查器", global: "corvaneInspectorUI", pages: ["inspector"] },
+  { name: "DroneCAN / UAVCAN", global: "corvaneCanUI", pages: ["can"] },
+  { name: "舵机", global: "corvaneServosUI", pages: ["servos"] },
+  { name: "Lua 脚本", global: "corvaneScriptingUI", pages: ["scripting"] },
+  { name: "固件升级与刷写", global: "corvaneFirmwareUI", pages: ["firmware"] },
+  { name: "参数表", global: "corvaneParametersUI", pages: ["parameters"] },
+  { name: "接收机", global: "corvaneReceiverUI", pages: ["receiver"] },
+  { name: "飞行模式", global: "corvaneFlightModesUI", pages: ["modes"] },
+  { name: "失控保护", global: "corvaneFailsafeUI", pages: ["failsafe"] },
+  { name: "飞控配置", global: "corvaneFlightControllerUI", pages: ["flight-controller"] },
+  { name: "BASIC 调试", global: "corvaneBasicTuningUI", pages: ["tuning"] },
+  { name: "链路安全", global: "corvaneLinkSecurityUI", pages: ["security"] },
+  { name: "网络", global: "corvaneNetworkUI", pages: ["network"] },
+  { name: "RTK / RID", global: "corvanePositioningUI", pages: ["rtk", "rid"] },
+  { name: "视频流", global: "corvaneVideoUI", pages: ["video"] },
+  { name: "反馈", global: "corvaneFeedbackUI", pages: ["feedback"] },
+]
+
+export type LoadedPages = {
+  readonly views: Map<PageId, PageView>
+  /** The names of the screens that could not be loaded. */
+  readonly broken: readonly string[]
+}
+
+export async function loadPageModules(
+  live: CorvaneLive,
+  modules: readonly PageModule[] = PAGE_MODULES,
+): Promise<LoadedPages> {
+  const results = await Promise.allSettled(modules.map(async ({ load }) => load?.(live)))
+  const views = new Map<PageId, PageView>()
+  const broken: string[] = []
+  results.forEach((result, index) => {
+    const module = modules[index]
+    if (!module) return
+    if (result.status === "rejected") {
+      console.error(`The page ${module.global} could not be loaded:`, result.reason)
+      broken.push(module.name)
+    } else if (result.value) {
+      Reflect.set(globalThis, module.global, result.value)
+      for (const page of module.pages) views.set(page, result.value)
+    }
+  })
+  return { views, broken }
+}
