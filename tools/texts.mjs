@@ -1,6 +1,7 @@
 // For those who write data/texts.
 //   node tools/texts.mjs                     how far each share is
 //   node tools/texts.mjs show 3 [page]       what share 3 has to write, with the facts
+//   node tools/texts.mjs missing 3 [page]    the same, but only what nobody has written yet
 //   node tools/texts.mjs check 3             what is missing, unknown, copied or badly formed in share 3
 // Add --documentation <folder> to see the published paragraphs, and to have texts compared with them.
 import { parseArgs } from "node:util"
@@ -28,9 +29,12 @@ if (command === "status") {
   }
 } else if (!work) {
   fail(`Name a share from 1 to ${all.length}.`)
-} else if (command === "show") {
-  const names = namesByKey(work.names)
-  printPage([...work.descriptions].map(([key, description]) => describe(key, description, names.get(key))))
+} else if (command === "show" || command === "missing") {
+  const { missing, untranslated } = checkShare(work, all, documentation)
+  const isAsked = command === "show" ? () => true : key => missing.includes(key) || names.has(key)
+  const names = namesByKey(command === "show" ? [...work.names.keys()] : untranslated)
+  const asked = [...work.descriptions].filter(([key]) => isAsked(key))
+  printPage(asked.map(([key, description]) => describe(key, description, names.get(key))))
 } else if (command === "check") {
   const { problems } = checkShare(work, all, documentation)
   for (const problem of problems) console.log(problem)
@@ -54,9 +58,13 @@ function describe(key, { ids, entry, roverOrSub }, names) {
   return lines.join("\n")
 }
 
+/** Each name beside the description where it is first met. */
 function namesByKey(names) {
   const byKey = new Map()
-  for (const [name, key] of names) byKey.set(key, [...(byKey.get(key) ?? []), name])
+  for (const name of names) {
+    const key = work.names.get(name)
+    byKey.set(key, [...(byKey.get(key) ?? []), name])
+  }
   return byKey
 }
 

@@ -51,7 +51,7 @@ export function checkShare({ share, descriptions, names }, all, documentation) {
     if (!everyName.has(name)) problems.push(`"${name}" is no name that any parameter has`)
     for (const { chinese } of translations) problems.push(...avoidedWords(name, chinese))
   }
-  return { problems, written, names: translated }
+  return { problems, written, names: translated, missing, untranslated }
 }
 
 function checkTexts(key, entry, { context, english, chinese }, paragraph, isKnown) {
@@ -68,6 +68,8 @@ function checkTexts(key, entry, { context, english, chinese }, paragraph, isKnow
     say(`Chinese has ${chinese.length} characters, more than ${LONGEST.chinese}`)
   if (/\p{Script=Han}[,;:?!]/u.test(chinese))
     say("Chinese has half-width punctuation after a Chinese character")
+  // The workbook marks its releases like this, so the text would be cut in two.
+  if (/4\.[67]\s*[:：]/.test(english + chinese)) say("has a colon after a release number")
   if (/stream rate/i.test(JSON.stringify(entry.title)) && !english.includes("MAVLink")) {
     say('is a stream rate: its English text must say "MAVLink"')
   }
