@@ -1,0 +1,76 @@
+// Reads parameter files: our own JSON, and any text that has a name and a value on each line, however they are
+// parted and whatever stands before the name.
+import { errorText } from "../../protocol/errorText"
+import {
+  BACKUP_APPLICATION,
+  type BackupParameter,
+  compareById,
+  type ParameterBackup,
+} from "./ParameterBackup"
+
+const PARAMETER_NAME = /^[A-Z][A-Z0-9_]*$/
+
+export function parseParameterBackup(nowMs: number, text: string): ParameterBackup {
+  if (isJsonText(text)) return parseJson(text)
+  const parameters = parseParameterTextFile(text)
+  if (parameters.length === 0)
+    throw new Error("Backup file is empty or does not contain any NAME,VALUE entries.")
+  return {
+    schemaVersion: 1,
+    application: BACKUP_APPLICATION,
+    firmware: "Unknown",
+    exportedAt: new Date(nowMs).toISOString(),
+    parameterCount: parameters.length,
+    parameters,
+  }
+}
+
+export const isJsonText = (text: string): boolean => /^\s*[{[]/.test(text)
+
+/** The lines that say something, with their numbers; comments are cut off. */
+export function* significantLines(text: string): Iterable<{ number: number; fields: readonly string[] }> {
+  for (const [index, line] of text.split("\n").entries()) {
+    const [content = ""] = line.split("#")
+    const fields = content.split(/[\s,]+/).filter(field => field !== "")
+    if (fields.length > 0) yield { number: index + 1, fields }
+  }
+}
+
+function parseJson(text: string): ParameterBackup {
+  let record: unknown
+  try {
+    record = JSON.parse(text)
+  } catch (error) {
+    throw new Error(`Backup file is not valid JSON: ${errorText(error, "Unknown parse error.")}`)
+  }
+  if (!isParameterBackupRecord(record))
+    throw new Error("Backup file does not match the expected Corvane Configurator parameter backup schema.")
+  return { ...record, parameters: [...record.parameters].sort(compareById) }
+}
+
+function isParameterBackupRecord(value: unknown): value is ParameterBackup {
+  if (!isRecord(value) || value.schemaVersion !== 1 || value.application !== BACKUP_APPLICATION) return false
+  const { parameters } = value
+  return (
+    Array.isArray(parameters) &&
+    parameters.every(
+      entry => isRecord(entry) && typeof entry.id === "string" && typeof entry.value === "number",
+    )
+  )
+}
+
+const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === "object" && value !== null
+
+function parseParameterTextFile(text: string): readonly BackupParameter[] {
+  const values = new Map<string, number>()
+  for (const { number, fields } of significantLines(text)) {
+    const at = fields.findIndex(field => PARAMETER_NAME.test(field))
+    const [id, valueText] = at < 0 ? [] : fields.slice(at)
+    const value = Number(valueText)
+    if (id === undefined || !Number.isFinite(value)) continue
+    if (values.has(id)) throw new Error(`Backup file lists ${id} more than once (line ${number}).`)
+    values.set(id, value)
+  }
+  return [...values].map(([id, value]) => ({ id, value })).sort(compareById)
+}
