@@ -3,6 +3,7 @@
 // is ever torn down, and nothing connects to a vehicle by itself.
 import "../ui/styles/index.css"
 import "./styles/index.css"
+import { loadWorkbook } from "../metadata/workbookData"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { dialogs } from "../ui/dialogs"
 import { installKeyboard } from "../ui/keyboard"
@@ -40,6 +41,8 @@ addEventListener("beforeunload", event => {
 const live = createFacade(controllers, absentConnection)
 globalThis.corvaneLive = live
 void startShell(live)
+// The window does not wait for it: until it is there, and if it fails, writing parameters is blocked and says why.
+void loadWorkbook()
 void appearance.restorePicture()
 
 async function startShell(live: CorvaneLive): Promise<void> {
