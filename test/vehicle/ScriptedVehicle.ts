@@ -1,0 +1,137 @@
+// A vehicle for tests: it speaks MAVLink 2, does what a real one does, and misbehaves when it is told to.
+//
+//   const clock = new FakeScheduler()
+//   const vehicle = new ScriptedVehicle({ clock, parameters: { RC1_MIN: 1100, FRAME_CLASS: ["INT8", 1] } })
+//   const transport = connectInProcess(vehicle)       // inProcess.ts: a Transport that moves with the fake clock
+//   const address = await listenTcp(vehicle)          // sockets.ts: the same for the real application
+//
+//   vehicle.say("ATTITUDE", { roll: 0.1 })            // fields as MAVLink names them (wire.ts); missing ones are 0
+//   vehicle.text("EKF3 IMU0 is using GPS")
+//   vehicle.parameters.get("RC1_MIN")?.value          // what it holds now
+//   vehicle.heard("COMMAND_LONG")                     // what it was asked, oldest first
+//   await vehicle.nextHeard("PARAM_SET")
+//
+//   vehicle.whenSaying("PARAM_VALUE", { lose: true, times: 2 })                            // a weak radio
+//   vehicle.whenSaying("PARAM_VALUE", { change: said => ({ ...said, param_value: 7 }) })   // a wrong echo
+//   vehicle.whenHearing("PARAM_SET", { lose: true })                                       // never reaches it
+//   vehicle.onCommand(400, 2)                                                              // refuses to arm
+//   vehicle.silent = true;  vehicle.reboot();  vehicle.hangUp()
+//
+// It sends heartbeats from the start, and everything else only when asked. close() ends it.
+import { type CommandAnswer, serveCommands } from "./commands"
+import { type ParameterInput, serveParameters, toParameter, type VehicleParameter } from "./parameters"
+import { Radio, type RadioOptions } from "./Radio"
+import { atRest, streamer } from "./telemetry"
+import type { Fields, Sender } from "./wire"
+
+export type VehicleOptions = RadioOptions & {
+  /** MAV_TYPE: 2 quadrotor, 1 plane, 10 rover, 12 submarine. */
+  readonly type?: number
+  /** Major, minor, patch, and 255 for an official release. */
+  readonly version?: readonly [number, number, number, number]
+  readonly parameters?: Readonly<Record<string, ParameterInput>>
+}
+
+const FIRMWARE_NAMES: Readonly<Record<number, string>> = { 1: "ArduPlane", 10: "ArduRover", 12: "ArduSub" }
+
+export class ScriptedVehicle extends Radio {
+  readonly type: number
+  readonly version: readonly [number, number, number, number]
+  readonly parameters: Map<string, VehicleParameter>
+  /** What each stream and each requested message says. Change it as you like. */
+  telemetry: Record<string, Fields> = { ...atRest }
+  /** What stands between the vehicle and its first flight: "Compass not calibrated". */
+  preArmFailures: readonly string[] = []
+  banner: readonly string[]
+  mode = 0
+  armed = false
+  /** Sends this telemetry message each period; 0 ends it. */
+  readonly stream: (name: string, periodMs: number) => void
+  readonly #answers: Map<number, CommandAnswer>
+  #bootedMs: number
+  #textId = 0
+
+  constructor(options: VehicleOptions = {}) {
+    super(options)
+    this.type = options.type ?? 2
+    this.version = options.version ?? [4, 7, 0, 255]
+    this.parameters = new Map(
+      Object.entries(options.parameters ?? {}).map(([name, input]) => [name, toParameter(input)]),
+    )
+    const firmware = FIRMWARE_NAMES[this.type] ?? "ArduCopter"
+    this.banner = [`${firmware} V${this.version.slice(0, 3).join(".")} (8264a9b4)`, "Frame: QUAD/PLUS"]
+    this.#bootedMs = this.clock.nowUnixMs()
+    this.stream = streamer(this)
+    this.#answers = serveCommands(this)
+    serveParameters(this)
+    this.every(() => this.#beat(), 1000)
+  }
+
+  get upMs(): number {
+    return this.clock.nowUnixMs() - this.#bootedMs
+  }
+
+  get autopilotVersion(): Fields {
+    const [major, minor, patch, release] = this.version
+    return {
+      // Float parameters, missions with whole coordinates, file transfer, signing-capable frames, fences.
+      capabilities: 0b0110_0000_0010_1110n,
+      flight_sw_version: ((major << 24) | (minor << 16) | (patch << 8) | release) >>> 0,
+      board_version: 140 << 16,
+      flight_custom_version: new TextEncoder().encode("8264a9b4"),
+      uid2: Uint8Array.from({ length: 12 }, (_, index) => index + 1),
+    }
+  }
+
+  /** Whole numbers stay whole, as on a real vehicle. Does nothing for a name that it doesn't have. */
+  setParameter(name: string, value: number): void {
+    const parameter = this.parameters.get(name)
+    if (!parameter) return
+    const stored = parameter.type === "REAL32" ? Math.fround(value) : Math.round(value)
+    this.parameters.set(name, { ...parameter, value: stored })
+  }
+
+  /** Severity 2 is critical, 4 a warning, 6 information. A long text goes in pieces of 50 bytes. */
+  text(text: string, severity = 6): void {
+    const bytes = new TextEncoder().encode(text)
+    const id = bytes.length > 50 ? ++this.#textId : 0
+    // A last piece that is full needs an empty one behind it, so that its end shows.
+    const pieces = id === 0 ? 1 : Math.floor(bytes.length / 50) + 1
+    for (let piece = 0; piece < pieces; piece++) {
+      const part = bytes.subarray(piece * 50, piece * 50 + 50)
+      this.say("STATUSTEXT", { severity, text: part, id, chunk_seq: piece })
+    }
+  }
+
+  onCommand(command: number, answer: CommandAnswer): void {
+    this.#answers.set(command, answer)
+  }
+
+  acknowledge(command: number, result: number, to: Pick<Sender, "system" | "component">, progress = 0): void {
+    const target = { target_system: to.system, target_component: to.component }
+    this.say("COMMAND_ACK", { command, result, progress, ...target })
+  }
+
+  /** Falls silent, forgets what it was asked to stream, and comes back disarmed. */
+  reboot(downMs = 3000): void {
+    this.silent = true
+    this.armed = false
+    for (const name of Object.keys(this.telemetry)) this.stream(name, 0)
+    this.later(() => {
+      this.silent = false
+      this.#bootedMs = this.clock.nowUnixMs()
+      this.#beat()
+    }, downMs)
+  }
+
+  #beat(): void {
+    this.say("HEARTBEAT", {
+      type: this.type,
+      autopilot: 3,
+      base_mode: 81 | (this.armed ? 128 : 0),
+      custom_mode: this.mode,
+      system_status: this.armed ? 4 : 3,
+      mavlink_version: 3,
+    })
+  }
+}
