@@ -7,10 +7,12 @@
 import { parseArgs } from "node:util"
 import { checkShare } from "./texts/check.mjs"
 import { readDocumentation } from "./texts/documentation.mjs"
+import { instancePattern } from "./texts/facts.mjs"
 import { writingWork } from "./texts/work.mjs"
 
 /** What fits into one reading. */
 const PAGE_CHARACTERS = 24_000
+const MOST_OTHERS = 12
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -49,9 +51,12 @@ function describe(key, { ids, entry, roverOrSub }, names) {
     .filter(column => entry[column] !== undefined)
     .map(column => `${column} ${shorten(cellText(entry[column]))}`)
   if (entry.rebootRequired) facts.push("reboot")
-  const others = ids.length > 1 && !key.includes("{n}") ? ids.slice(0, 8).join(" ") : ""
+  const others = distinct(ids.filter(id => !instancePattern(key).test(id)))
   const lines = [key, `  ${cellText(entry.title)}${facts.length > 0 ? ` | ${facts.join(" | ")}` : ""}`]
-  if (others) lines.push(`  for ${others}${ids.length > 8 ? ` and ${ids.length - 8} more` : ""}`)
+  if (others.length > 0) {
+    const more = others.length > MOST_OTHERS ? ` and ${others.length - MOST_OTHERS} more` : ""
+    lines.push(`  also for ${others.slice(0, MOST_OTHERS).join(" ")}${more}`)
+  }
   const paragraph = documentation(ids[0], roverOrSub)
   if (paragraph) lines.push(`    ${paragraph}`)
   if (names) lines.push(`  names: ${names.join("  ·  ")}`)
@@ -66,6 +71,11 @@ function namesByKey(names) {
     byKey.set(key, [...(byKey.get(key) ?? []), name])
   }
   return byKey
+}
+
+/** One of all ids that differ in numbers alone. */
+function distinct(ids) {
+  return [...new Map(ids.map(id => [id.replace(/\d+/g, ""), id])).values()]
 }
 
 function cellText(cell) {

@@ -37,8 +37,12 @@ export function namesOf(entry) {
  */
 export function instanceOf(id, sharedKey) {
   if (!sharedKey.includes("{n}")) return /^[A-Z]+(\d+)_/.exec(id)?.[1] ?? ""
-  const pattern = sharedKey.replace(/ \(.+/, "").replaceAll("{n}", "(\\d+|[A-H])?")
-  return new RegExp(`^${pattern}\\b`).exec(id)?.[1] ?? ""
+  return instancePattern(sharedKey).exec(id)?.[1] ?? ""
+}
+
+/** Fits every id that differs from the key in nothing but its instance. */
+export function instancePattern(key) {
+  return new RegExp(`^${key.replace(/ \(.+/, "").replaceAll("{n}", "(\\d+|[A-H])?")}(?= |$)`)
 }
 
 function whole(text) {

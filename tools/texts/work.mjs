@@ -17,6 +17,8 @@ export function writingWork() {
       const { descriptions } = known ?? work[shareOf(key, file !== "copter-plane").number - 1]
       const description = descriptions.get(key) ?? { ids: [], entry, roverOrSub: file !== "copter-plane" }
       if (!description.ids.includes(id)) description.ids.push(id)
+      // Its facts are shown to the writer, so they are best taken from the parameter that gave the key.
+      if (id === key) description.entry = entry
       descriptions.set(key, description)
       namesByKey.set(key, [...(namesByKey.get(key) ?? []), ...namesOf(entry)])
     }
