@@ -2,7 +2,7 @@
 // drawing and give it a row.
 import activity from "lucide-static/icons/activity.svg?raw"
 import arrowRight from "lucide-static/icons/arrow-right.svg?raw"
-import axis from "lucide-static/icons/axis-3d.svg?raw"
+import axis from "lucide-static/icons/move-3d.svg?raw"
 import battery from "lucide-static/icons/battery-medium.svg?raw"
 import book from "lucide-static/icons/book-open.svg?raw"
 import chart from "lucide-static/icons/chart-line.svg?raw"
