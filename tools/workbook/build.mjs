@@ -1,6 +1,6 @@
 // Puts the facts and the texts of every Copter and Plane parameter together, one entry a line.
 import { instanceOf, readFacts } from "../texts/facts.mjs"
-import { readTexts } from "../texts/texts.mjs"
+import { readTexts } from "../texts/written.mjs"
 import { writeCell } from "./cell.mjs"
 
 const FIRST_ROW = 8
