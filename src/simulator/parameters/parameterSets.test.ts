@@ -1,10 +1,16 @@
-import { expect, test } from "vitest"
+import { beforeAll, expect, test } from "vitest"
+import { loadWorkbookFromDisk } from "../../../test/support/workbook"
+import { PROFILES } from "../../metadata/profiles"
+import { validateParameterValue } from "../../metadata/validateParameterValue"
+import { lookupWorkbookReference } from "../../metadata/workbook"
 import {
   DEMO_COPTER_PARAMETERS,
   DEMO_PLANE_PARAMETERS,
   DEMO_ROVER_PARAMETERS,
   DEMO_SUB_PARAMETERS,
 } from "./parameterSets"
+
+beforeAll(loadWorkbookFromDisk)
 
 test.each([
   ["copter", DEMO_COPTER_PARAMETERS, 1248],
@@ -26,4 +32,26 @@ test.each([
     expect(DEMO_COPTER_PARAMETERS.get(`OSD${screen}_${item}_X`)).toBe(x)
     expect(DEMO_COPTER_PARAMETERS.get(`OSD${screen}_${item}_Y`)).toBe(y)
   }
+})
+
+// What a user finds on a simulated vehicle must be something that he could have written himself.
+test.each([
+  ["ArduCopter", DEMO_COPTER_PARAMETERS, "Copter"],
+  ["ArduPlane", DEMO_PLANE_PARAMETERS, "Plane"],
+  ["ArduRover", DEMO_ROVER_PARAMETERS, undefined],
+  ["ArduSub", DEMO_SUB_PARAMETERS, undefined],
+] as const)("every value of %s passes the checks of a write", (firmware, parameters, vehicle) => {
+  const refusals: string[] = []
+  for (const [id, value] of parameters) {
+    const definition = PROFILES[firmware].parameters[id]
+    const request = { id, value, paramType: 9, ...(definition && { definition }) }
+    refusals.push(validateParameterValue(request) ?? "")
+    for (const version of vehicle ? (["4.6", "4.7"] as const) : []) {
+      const tableReference = { vehicle: vehicle ?? "Copter", version }
+      const { readOnly, volatile } = lookupWorkbookReference(id, tableReference)
+      // The firmware alone writes these.
+      if (!readOnly && !volatile) refusals.push(validateParameterValue({ ...request, tableReference }) ?? "")
+    }
+  }
+  expect(refusals.filter(refusal => refusal !== "")).toEqual([])
 })
