@@ -1,0 +1,46 @@
+// A parameter file on its way into the table: checked line by line before anything of it is shown, because a
+// reader that skips what it doesn't understand would import half of a broken file without a word.
+import { isJsonText, significantLines } from "../../parameters/backup/parseBackup"
+import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
+import type { ParameterFileCodec } from "./ParameterFileCodec"
+
+const LONGEST_FILE = 20_000_000
+
+export type ImportedParameter = { readonly id: string; readonly value: number }
+
+export type ParameterImportFile = {
+  readonly name: string
+  readonly parameters: readonly ImportedParameter[]
+  /** The kind of vehicle that it was loaded for. */
+  readonly vehicle: string
+}
+
+export function readImportFile(
+  codec: ParameterFileCodec,
+  name: string,
+  text: string,
+  vehicle: string,
+): ParameterImportFile {
+  if (text.length > LONGEST_FILE) throw new Error("参数文件超过 20 MB。")
+  if (!isJsonText(text)) checkLines(text)
+  const { parameters, firmware } = codec.parse(text)
+  const seen = new Set<string>()
+  for (const { id, value } of parameters) {
+    if (!/^[A-Z][A-Z0-9_]*$/.test(id) || !Number.isFinite(value) || seen.has(id))
+      throw new Error(`参数文件含无效或重复项目：${id}`)
+    seen.add(id)
+  }
+  if (parameters.length === 0) throw new Error("参数文件为空。")
+  if (typeof firmware === "string" && firmware !== "Unknown" && !firmware.includes(vehicle))
+    throw new Error("参数文件机型与当前飞控不一致。")
+  return { name, parameters: parameters.map(({ id, value }) => ({ id, value })), vehicle }
+}
+
+/** "NAME value", or the five fields of other ground stations: system, component, name, value, type. */
+function checkLines(text: string): void {
+  for (const { number, fields } of significantLines(text)) {
+    const valueText = fields.length === 2 ? fields[1] : fields.length === 5 ? fields[3] : undefined
+    if (valueText === undefined || !NUMERIC_TEXT_PATTERN.test(valueText))
+      throw new Error(`参数文件第 ${number} 行格式无效。`)
+  }
+}

@@ -1,0 +1,57 @@
+// What a loaded file would change on this vehicle, before anything is changed.
+import type { ParameterEntry } from "../../contracts/parameters"
+import { withoutUndefined } from "../../metadata/withoutUndefined"
+import { parameterValuesEqual } from "../../parameters/values"
+import type { ImportedParameter, ParameterImportFile } from "./importFile"
+
+export type ImportStatus = "changed" | "unchanged" | "missing" | "excluded" | "invalid"
+
+export type ImportPreviewRow = ImportedParameter & {
+  /** On the vehicle now. */
+  readonly current?: number
+  readonly status: ImportStatus
+  readonly reason: string
+}
+
+export type ParameterImportPreview = {
+  readonly name: string
+  /** In the order of the file. */
+  readonly rows: readonly ImportPreviewRow[]
+  readonly counts: Readonly<Record<ImportStatus, number>>
+  /** Rows that will replace a draft with another value. */
+  readonly overwrites: number
+}
+
+export type PreviewRules = {
+  readonly entry: (id: string) => ParameterEntry | undefined
+  readonly exclusion: (id: string) => string
+  readonly validate: (entry: ParameterEntry, text: string) => string
+  readonly draft: (id: string) => string | undefined
+}
+
+export function previewImport(
+  { name, parameters }: ParameterImportFile,
+  rules: PreviewRules,
+): ParameterImportPreview {
+  const rows = parameters.map(parameter => previewRow(parameter, rules))
+  const counts = { changed: 0, unchanged: 0, missing: 0, excluded: 0, invalid: 0 }
+  for (const { status } of rows) counts[status]++
+  const replaces = ({ id, value, status }: ImportPreviewRow) => {
+    const draft = rules.draft(id)
+    return status === "changed" && draft !== undefined && Number(draft) !== value
+  }
+  return { name, rows, counts, overwrites: rows.filter(replaces).length }
+}
+
+function previewRow(parameter: ImportedParameter, rules: PreviewRules): ImportPreviewRow {
+  const { id, value } = parameter
+  const entry = rules.entry(id)
+  const facts = { id, value, ...withoutUndefined({ current: entry?.value }) }
+  const excluded = rules.exclusion(id)
+  if (excluded) return { ...facts, status: "excluded", reason: excluded }
+  if (!entry) return { ...facts, status: "missing", reason: "当前飞控不存在此参数" }
+  const reason = rules.validate(entry, String(value))
+  if (reason) return { ...facts, status: "invalid", reason }
+  const isSame = parameterValuesEqual(entry.value, value, entry.paramType)
+  return { ...facts, status: isSame ? "unchanged" : "changed", reason: "" }
+}
