@@ -15,10 +15,15 @@
 //   vehicle.whenSaying("PARAM_VALUE", { change: said => ({ ...said, param_value: 7 }) })   // a wrong echo
 //   vehicle.whenHearing("PARAM_SET", { lose: true })                                       // never reaches it
 //   vehicle.onCommand(400, 2)                                                              // refuses to arm
+//   vehicle.whenSaying("FILE_TRANSFER_PROTOCOL", { where: said => readFileMessage(said).offset === 239, lose: true })
 //   vehicle.silent = true;  vehicle.reboot();  vehicle.hangUp()
 //
+// Its files, missions and logs are plain maps and lists: look at them, change them.
 // It sends heartbeats from the start, and everything else only when asked. close() ends it.
 import { type CommandAnswer, serveCommands } from "./commands"
+import { serveFiles } from "./files"
+import { serveLogs, type VehicleLog } from "./logs"
+import { serveMissions } from "./missions"
 import { type ParameterInput, serveParameters, toParameter, type VehicleParameter } from "./parameters"
 import { Radio, type RadioOptions } from "./Radio"
 import { atRest, streamer } from "./telemetry"
@@ -30,6 +35,9 @@ export type VehicleOptions = RadioOptions & {
   /** Major, minor, patch, and 255 for an official release. */
   readonly version?: readonly [number, number, number, number]
   readonly parameters?: Readonly<Record<string, ParameterInput>>
+  /** Whole paths, "@SYS/uarts.txt" or "/APM/scripts/hello.lua". The packed parameter file is always there. */
+  readonly files?: Readonly<Record<string, string | Uint8Array>>
+  readonly logs?: readonly VehicleLog[]
 }
 
 const FIRMWARE_NAMES: Readonly<Record<number, string>> = { 1: "ArduPlane", 10: "ArduRover", 12: "ArduSub" }
@@ -38,6 +46,13 @@ export class ScriptedVehicle extends Radio {
   readonly type: number
   readonly version: readonly [number, number, number, number]
   readonly parameters: Map<string, VehicleParameter>
+  readonly files: Map<string, Uint8Array>
+  readonly directories = new Set<string>()
+  /** Gives the error of file transfers that shall fail: (operation, path) => path.endsWith(".lua") ? 9 : 0. */
+  refuseFile: ((operation: string, path: string) => number) | undefined
+  /** By type: 0 the flight, 1 the fence, 2 the rally points. */
+  readonly missions = new Map<number, readonly Fields[]>()
+  logs: readonly VehicleLog[]
   /** What each stream and each requested message says. Change it as you like. */
   telemetry: Record<string, Fields> = { ...atRest }
   /** What stands between the vehicle and its first flight: "Compass not calibrated". */
@@ -48,6 +63,7 @@ export class ScriptedVehicle extends Radio {
   /** Sends this telemetry message each period; 0 ends it. */
   readonly stream: (name: string, periodMs: number) => void
   readonly #answers: Map<number, CommandAnswer>
+  readonly #rebootListeners: (() => void)[] = []
   #bootedMs: number
   #textId = 0
 
@@ -58,12 +74,22 @@ export class ScriptedVehicle extends Radio {
     this.parameters = new Map(
       Object.entries(options.parameters ?? {}).map(([name, input]) => [name, toParameter(input)]),
     )
+    this.files = new Map(
+      Object.entries(options.files ?? {}).map(([path, content]) => [
+        path,
+        typeof content === "string" ? new TextEncoder().encode(content) : content,
+      ]),
+    )
+    this.logs = options.logs ?? []
     const firmware = FIRMWARE_NAMES[this.type] ?? "ArduCopter"
     this.banner = [`${firmware} V${this.version.slice(0, 3).join(".")} (8264a9b4)`, "Frame: QUAD/PLUS"]
     this.#bootedMs = this.clock.nowUnixMs()
     this.stream = streamer(this)
     this.#answers = serveCommands(this)
     serveParameters(this)
+    serveFiles(this)
+    serveMissions(this)
+    serveLogs(this)
     this.every(() => this.#beat(), 1000)
   }
 
@@ -112,11 +138,16 @@ export class ScriptedVehicle extends Radio {
     this.say("COMMAND_ACK", { command, result, progress, ...target })
   }
 
+  /** For what a reboot forgets. */
+  onReboot(forget: () => void): void {
+    this.#rebootListeners.push(forget)
+  }
+
   /** Falls silent, forgets what it was asked to stream, and comes back disarmed. */
   reboot(downMs = 3000): void {
     this.silent = true
     this.armed = false
-    for (const name of Object.keys(this.telemetry)) this.stream(name, 0)
+    for (const forget of this.#rebootListeners) forget()
     this.later(() => {
       this.silent = false
       this.#bootedMs = this.clock.nowUnixMs()

@@ -48,6 +48,10 @@ export const atRest: Readonly<Record<string, Fields>> = {
 /** Sends what stands in vehicle.telemetry under this name, each period. 0 or less ends it. */
 export function streamer(vehicle: ScriptedVehicle): (name: string, periodMs: number) => void {
   const streams = new Map<string, { readonly cancel: () => void }>()
+  vehicle.onReboot(() => {
+    for (const stream of streams.values()) stream.cancel()
+    streams.clear()
+  })
   return (name, periodMs) => {
     streams.get(name)?.cancel()
     streams.delete(name)

@@ -87,6 +87,73 @@ test("loses, repeats, delays and changes messages on request", async () => {
   expect(all("STATUSTEXT").map(({ text }) => text)).toEqual(["heard", "twice", "twice", "lie", "late"])
 })
 
+test("keeps files, and hands them out in bursts", async () => {
+  const notes = Uint8Array.from({ length: 300 }, (_, index) => index)
+  const { clock, vehicle, session, all } = await meet({
+    files: { "/APM/notes.txt": notes, "/APM/LOGS/1.BIN": "x" },
+  })
+  const ask = async (operation: number, data: string, offset = 0) => {
+    const payload = new Uint8Array(251)
+    payload.set([0, 0, 0, operation, data.length, 0, 0, 0, offset])
+    payload.set(new TextEncoder().encode(data), 12)
+    await session.send({ type: "FILE_TRANSFER_PROTOCOL", targetNetwork: 0, ...toVehicle, payload })
+    clock.pass(1)
+  }
+  await ask(3, "/APM") // list
+  await ask(4, "/APM/notes.txt") // open
+  await ask(15, "") // read in a burst
+  await ask(6, "/APM/new.lua") // create
+  await ask(7, "print(1)") // write
+  await ask(4, "/nowhere")
+  const answers = all("FILE_TRANSFER_PROTOCOL").map(({ payload }) => [
+    payload[3],
+    payload.slice(12, 12 + (payload[4] ?? 0)),
+  ])
+  expect(answers).toEqual([
+    [128, new TextEncoder().encode("DLOGS\0Fnotes.txt\t300\0")],
+    [128, Uint8Array.of(44, 1, 0, 0)],
+    [128, notes.slice(0, 239)],
+    [128, notes.slice(239)],
+    [129, Uint8Array.of(6)],
+    [128, new Uint8Array()],
+    [128, new Uint8Array()],
+    [129, Uint8Array.of(10)],
+  ])
+  expect(new TextDecoder().decode(vehicle.files.get("/APM/new.lua"))).toBe("print(1)")
+})
+
+test("takes a mission, asking again for an item that got lost, and gives it back", async () => {
+  const { clock, vehicle, session, all } = await meet({})
+  const target = { target_system: 1, target_component: 1 }
+  const point = { param1: 0, param2: 0, param3: 0, param4: 0, x: 0, y: 0, z: 0 }
+  const item = { ...target, ...point, frame: 3, command: 16, current: 0, autocontinue: 1 }
+  vehicle.whenHearing("MISSION_ITEM_INT", { lose: true, times: 1 })
+  session.onMessage(({ message }) => {
+    if (message.type === "MISSION_REQUEST")
+      void session.send({ type: "MISSION_ITEM_INT", ...item, x: message.seq * 7, seq: message.seq })
+  })
+  await session.send({ type: "MISSION_COUNT", ...target, count: 2 })
+  clock.pass(1500)
+  expect(all("MISSION_REQUEST").map(({ seq }) => seq)).toEqual([0, 0, 1])
+  expect(all("MISSION_ACK")).toMatchObject([{ result: 0, mission_type: 0 }])
+  await session.send({ type: "MISSION_REQUEST_INT", ...target, seq: 1 })
+  clock.pass(1)
+  expect(all("MISSION_ITEM_INT")).toMatchObject([{ seq: 1, x: 7, command: 16 }])
+})
+
+test("lists its logs and sends them in pieces", async () => {
+  const log = Uint8Array.from({ length: 2000 }, (_, index) => index)
+  const { clock, session, all } = await meet({ logs: [{ id: 7, bytes: log, timeUtc: 1_700_000_000 }] })
+  await session.send({ type: "LOG_REQUEST_LIST", ...toVehicle, start: 0, end: 0xffff })
+  await session.send({ type: "LOG_REQUEST_DATA", ...toVehicle, id: 7, ofs: 90, count: 0xffffffff })
+  clock.pass(20)
+  expect(all("LOG_ENTRY")).toMatchObject([{ id: 7, size: 2000, numLogs: 1, lastLogNum: 7 }])
+  const pieces = all("LOG_DATA")
+  expect(pieces.map(({ ofs }) => ofs)).toEqual(pieces.map((_, index) => 90 * (index + 1)))
+  const bytes = pieces.flatMap(({ data, count }) => [...data.subarray(0, count)])
+  expect(bytes).toEqual([...log.subarray(90)])
+})
+
 test("signs with the key that it was given, and then ignores whoever has none", async () => {
   const { clock, vehicle, session, all } = await meet({ parameters: { A: 1 } })
   const secretKey = new Uint8Array(32).fill(7)
