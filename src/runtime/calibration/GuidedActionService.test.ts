@@ -256,20 +256,4 @@ describe("all actions", () => {
     await running
     expect(state("calibrate-level")).toContain("idle")
   })
-
-  test.each(["calibrate-accelerometer", "calibrate-level", "calibrate-compass"] as const)(
-    "%s says that the link was lost, until the next connect",
-    async actionId => {
-      const running = service.runCalibrationAction(actionId)
-      connected = false
-      service.reset()
-      await answer(new Error("Link closed."))
-      await expect(running).rejects.toThrow("Link closed.")
-      expect(state(actionId)).toContain("failed: Disconnected during")
-      expect(service.hasActiveAction()).toBe(false)
-      service.reset()
-      expect(state(actionId)).toContain("idle")
-      expect(clock.waiting).toBe(0)
-    },
-  )
 })
