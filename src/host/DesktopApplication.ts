@@ -102,7 +102,13 @@ export class DesktopApplication {
   async #showMainWindow(): Promise<void> {
     // Before its first window the application is still starting, and opens it anyway.
     if (!this.#webHost && !this.#options.developmentServer) return
-    await (this.#mainWindow ? (await this.#mainWindow).show() : this.#openMainWindow())
+    try {
+      if (this.#mainWindow) await (await this.#mainWindow).show()
+      else await this.#openMainWindow()
+    } catch (failure) {
+      // The window is just being closed, and the application with it.
+      if (!this.#quitting) console.error(failure)
+    }
   }
 
   async #openMainWindow(): Promise<void> {

@@ -80,8 +80,8 @@ export function windowArguments(settings: BrowserSettings, frame: WindowFrame): 
     "--password-store=basic",
     // A translated page would lose its texts to the browser.
     "--disable-features=Translate",
-    // The sandbox refuses to work for root.
-    ...(isRoot ? ["--no-sandbox"] : []),
+    // The sandbox refuses to work for root. The second one spares the window a bar that says so.
+    ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
   ]
 }
 

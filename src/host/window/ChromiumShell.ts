@@ -104,10 +104,11 @@ export class ChromiumShell implements DesktopShell {
       resolve({ session, sessionId, targetId })
       return
     }
+    // On macOS this is what a click on the browser's icon does while no window is open.
+    if (this.#windows.size === 0 && this.#awaited.size === 0 && !this.#closing) this.#events.onActivated()
     // Closed and resumed together, or the page that opened it would hang.
     const close = browser.pipe.session().send("Target.closeTarget", { targetId })
     await Promise.all([resume, close.catch(() => undefined)])
-    if (this.#windows.size === 0 && this.#awaited.size === 0) this.#events.onActivated()
   }
 
   #forget(sessionId: string): void {

@@ -54,6 +54,10 @@ export class ChromiumWindow implements DesktopWindow {
     session.on("Page.windowOpen", ({ url }) => {
       if (isWebLink(url)) onWebLink(url)
     })
+    // A middle click, or one with Ctrl or Shift.
+    session.on("Page.frameRequestedNavigation", ({ url, disposition }) => {
+      if ((disposition === "newTab" || disposition === "newWindow") && isWebLink(url)) onWebLink(url)
+    })
     await Promise.all([
       session.send("Page.enable"),
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
