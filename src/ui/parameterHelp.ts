@@ -4,6 +4,7 @@
 //
 // Here every such fold, wherever it stands in the page, becomes a small button "ⓘ" that shows the text in
 // one shared popover while it is pointed at, focused or clicked.
+import type {} from "./globals"
 import { placeBeside } from "./placement"
 
 export type ParameterHelp = {

@@ -5,6 +5,7 @@
 // Two attributes mark what the markup doesn't own:
 //   data-island   a map, a canvas, a 3D view: the element is left as it is once it stands there
 //   data-guest    an element that somebody else has put here, such as an open popup: it is passed over
+import type {} from "./globals"
 import type { Markup } from "./html"
 
 const KEY_ATTRIBUTES = [
@@ -93,9 +94,12 @@ export function morphPreservingFocus(root: Element, fragment: DocumentFragment):
   waitingForFocus.delete(root)
   morphChildren(root, fragment, focused)
   if (!candidate || !root.contains(candidate)) return
-  const disabled = candidate.matches(":disabled")
-  if (nothingHasFocus() && !disabled) candidate.focus({ preventScroll: true })
-  if (nothingHasFocus() && disabled) waitingForFocus.set(root, candidate)
+  if (!candidate.matches(":disabled")) {
+    if (nothingHasFocus()) candidate.focus({ preventScroll: true })
+  } else if (nothingHasFocus() || document.activeElement === candidate) {
+    // The browser takes the focus from a disabled element a little later.
+    waitingForFocus.set(root, candidate)
+  }
 }
 
 function nothingHasFocus(): boolean {

@@ -1,0 +1,67 @@
+import { beforeAll, beforeEach, expect, test } from "vitest"
+import { userEvent } from "vitest/browser"
+import { installSearchableSelects } from "."
+
+beforeAll(installSearchableSelects)
+
+const heard: string[] = []
+let select: HTMLSelectElement
+
+beforeEach(() => {
+  heard.length = 0
+  document.body.innerHTML = `
+    <label for="port">端口</label>
+    <select id="port">
+      <option value="0">CH 1</option><option value="1" disabled>CH 12</option>
+      <option value="2" hidden>CH 13</option><option value="3">接收机</option><option value="4">CH 14</option>
+    </select>`
+  select = document.querySelector("select") as HTMLSelectElement
+  for (const type of ["input", "change"]) {
+    document.body.addEventListener(type, event => event.target === select && heard.push(type))
+  }
+  select.focus()
+})
+
+const popup = () => document.querySelector(".select-search-popup")
+const listed = () => [...document.querySelectorAll(".select-search-list button")].map(b => b.textContent)
+const status = () => document.querySelector(".select-search-status")?.textContent
+
+test("finds by every word, skips what can't be chosen, and tells the screen once", async () => {
+  await userEvent.keyboard("c")
+  expect(listed()).toEqual(["CH 1", "CH 12", "CH 14"])
+  await userEvent.keyboard("h 1{ArrowDown}{Enter}")
+  expect(select.value).toBe("4")
+  expect(heard).toEqual(["input", "change"])
+  expect(document.activeElement).toBe(select)
+  await userEvent.keyboard("{Enter}{Enter}")
+  expect(heard).toHaveLength(2)
+})
+
+test("says when nothing matches, and Escape leaves everything as it was", async () => {
+  await userEvent.click(select)
+  await userEvent.keyboard("xyz")
+  expect(status()).toBe("没有匹配的选项")
+  await userEvent.keyboard("{Enter}{Escape}")
+  expect([popup(), select.value, heard.length]).toEqual([null, "0", 0])
+})
+
+test("works inside a modal dialog, and Escape closes the list alone", async () => {
+  const dialog = document.createElement("dialog")
+  dialog.append(select)
+  document.body.append(dialog)
+  dialog.showModal()
+  await userEvent.click(select)
+  await userEvent.keyboard("接收{Enter}")
+  expect(select.value).toBe("3")
+  await userEvent.keyboard("{F4}{Escape}")
+  expect([popup(), dialog.open]).toEqual([null, true])
+})
+
+test("follows its select: new options are listed, and a disabled select has no list", async () => {
+  await userEvent.keyboard(" ")
+  await userEvent.keyboard("ch")
+  select.add(new Option("CH 15", "5"))
+  await expect.poll(listed).toContain("CH 15")
+  select.disabled = true
+  await expect.poll(popup).toBeNull()
+})
