@@ -88,8 +88,9 @@ export class RecordList {
   }
 
   where(keep: (index: number) => boolean): RecordList {
-    const [kept] = this.split(1, index => (keep(index) ? 0 : -1))
-    return !kept || kept.count === this.count ? this : kept
+    const partOf = new Int32Array(this.count)
+    for (let index = 0; index < this.count; index++) partOf[index] = keep(index) ? 0 : -1
+    return this.split(1, partOf)[0] ?? this
   }
 
   /** From `start` up to, not including, `end`. */
@@ -101,14 +102,34 @@ export class RecordList {
     return new RecordList(this.name, this.#places.subarray(start, end), runs)
   }
 
-  /** Deals the records out to several lists. Below 0 means none of them. */
-  split(parts: number, partOf: (index: number) => number): readonly RecordList[] {
-    const collectors = Array.from({ length: parts }, () => new RecordCollector(this.name))
+  /** One record of so many. */
+  every(stride: number): RecordList {
+    return stride > 1 ? this.where(index => index % stride === 0) : this
+  }
+
+  /** Deals the records out to several lists, each to the one that `partOf` names. Below 0 means none. */
+  split(parts: number, partOf: Int32Array): readonly RecordList[] {
+    const sizes = new Uint32Array(parts)
+    for (const part of partOf) if (part >= 0) sizes[part] = (sizes[part] as number) + 1
+    if (sizes[0] === this.count) return [this]
+    const places = this.#places
+    const split = Array.from(sizes, size => ({ places: new Uint32Array(size), runs: [] as LayoutRun[] }))
+    const filled = new Uint32Array(parts)
     this.#eachRun((layout, start, end) => {
-      for (let index = start; index < end; index++)
-        collectors[partOf(index)]?.add(this.#places[index] as number, layout)
+      const before = filled.slice()
+      for (let index = start; index < end; index++) {
+        const part = partOf[index] as number
+        if (part < 0) continue
+        const target = split[part] as { places: Uint32Array }
+        const position = filled[part] as number
+        target.places[position] = places[index] as number
+        filled[part] = position + 1
+      }
+      before.forEach((from, part) => {
+        if (filled[part] !== from) split[part]?.runs.push({ from, layout })
+      })
     })
-    return collectors.map(collector => collector.finish())
+    return split.map(part => new RecordList(this.name, part.places, part.runs))
   }
 
   #eachRun(visit: (layout: RecordLayout, start: number, end: number) => void): void {

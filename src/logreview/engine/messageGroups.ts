@@ -62,15 +62,15 @@ export function splitByInstance(
   if (column === undefined) return [["", records]]
   const { names, partOf } = numberInstances(records, column)
   if (names.length === 1) return [[names[0] ?? "", records]]
-  const parts = records.split(names.length, index => partOf[index] as number)
+  const parts = records.split(names.length, partOf)
   return parts.map((part, index) => [names[index] ?? "", part])
 }
 
 /** Gives every record the number of its instance. */
-function numberInstances(records: RecordList, column: string): { names: string[]; partOf: Uint32Array } {
+function numberInstances(records: RecordList, column: string): { names: string[]; partOf: Int32Array } {
   const numbers = records.column(column)
   const read = records.values(column)
-  const partOf = new Uint32Array(records.count)
+  const partOf = new Int32Array(records.count)
   const names: string[] = []
   const known = new Map<number | string, number>()
   // Most records of a log come through here, and nearly all instances are small numbers.

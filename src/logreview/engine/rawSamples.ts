@@ -8,6 +8,7 @@ import { median } from "./times"
 const FEWEST_SAMPLES = 32
 /** How many steps show the usual one. */
 const PROBED_STEPS = 10_000
+const PIECE = 4096
 /** As a share of the usual step. */
 const ALLOWED_JITTER = 0.25
 
@@ -21,14 +22,11 @@ export function readRawSamples(
   origin: number,
 ): ReadonlyMap<number, readonly StoredSegment[]> {
   const fields = [`${prefix}X`, `${prefix}Y`, `${prefix}Z`] as const
-  const samples = withNumbers(all, ["SampleUS", ...fields])
-  const logged = samples.column("I")
-  const instances = new Map<number, number>()
-  for (const value of logged) if (!instances.has(value || 0)) instances.set(value || 0, instances.size)
-  const parts = samples.split(instances.size, index => instances.get(logged[index] || 0) ?? -1)
+  const { instances, partOf } = numberSamples(all, fields)
+  const parts = all.split(instances.size, partOf)
   const runs = new Map<number, readonly StoredSegment[]>()
   for (const [instance, part] of instances) {
-    const own = parts[part] ?? samples
+    const own = parts[part] ?? all
     const times = own.column("SampleUS")
     const step = usualStep(times)
     if (own.count >= FEWEST_SAMPLES && step > 0) runs.set(instance, cutRuns(own, times, step, fields, origin))
@@ -36,13 +34,26 @@ export function readRawSamples(
   return runs
 }
 
-function withNumbers(records: RecordList, fields: readonly string[]): RecordList {
-  const complete = new Uint8Array(records.count).fill(1)
-  for (const field of fields) {
-    const column = records.column(field)
-    for (let index = 0; index < column.length; index++) if (Number.isNaN(column[index])) complete[index] = 0
+/** Gives every record the number of its instance, and -1 where one of its values is missing. */
+function numberSamples(
+  all: RecordList,
+  fields: readonly string[],
+): { readonly instances: ReadonlyMap<number, number>; readonly partOf: Int32Array } {
+  const partOf = new Int32Array(all.count).fill(-1)
+  const instances = new Map<number, number>()
+  // In pieces that stay in the processor's cache: the fields of a record lie close together.
+  for (let start = 0; start < all.count; start += PIECE) {
+    const piece = all.slice(start, start + PIECE)
+    const values = ["SampleUS", ...fields].map(field => piece.column(field))
+    piece.column("I").forEach((logged, index) => {
+      if (values.some(column => Number.isNaN(column[index]))) return
+      const instance = logged || 0
+      const part = instances.get(instance) ?? instances.size
+      if (part === instances.size) instances.set(instance, part)
+      partOf[start + index] = part
+    })
   }
-  return records.where(index => complete[index] === 1)
+  return { instances, partOf }
 }
 
 function cutRuns(

@@ -6,6 +6,7 @@ import type { RecordList } from "./RecordList"
 import { documentTimes, median } from "./times"
 
 const DAY_S = 24 * 60 * 60
+const MOST_SAMPLES = 100_000
 
 /** Both 0 when no record has a time. */
 export function findTimeSpan(log: ParsedLog): TimeRange {
@@ -14,7 +15,7 @@ export function findTimeSpan(log: ParsedLog): TimeRange {
   )
   const span = log.span ?? spanWithin(timed, Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY)
   if (span.end - span.start <= DAY_S) return span
-  const middle = median(allTimes(timed))
+  const middle = median(sampleTimes(timed))
   return spanWithin(timed, middle - DAY_S, middle + DAY_S)
 }
 
@@ -31,11 +32,9 @@ function spanWithin(messages: readonly RecordList[], earliest: number, latest: n
   return start <= end ? { start, end } : { start: 0, end: 0 }
 }
 
-function allTimes(messages: readonly RecordList[]): Float64Array {
-  const times = new Float64Array(messages.reduce((sum, records) => sum + records.count, 0))
-  let count = 0
-  for (const records of messages) {
-    for (const time of documentTimes(records)) if (Number.isFinite(time)) times[count++] = time
-  }
-  return times.subarray(0, count)
+/** Enough of all times to know their middle to the day. */
+function sampleTimes(messages: readonly RecordList[]): readonly number[] {
+  const total = messages.reduce((sum, records) => sum + records.count, 0)
+  const stride = Math.ceil(total / MOST_SAMPLES)
+  return messages.flatMap(records => [...documentTimes(records.every(stride))]).filter(Number.isFinite)
 }
