@@ -1,0 +1,136 @@
+import { beforeEach, expect, test } from "vitest"
+import { userEvent } from "vitest/browser"
+import type { OverviewSnapshot, PageView } from "../contracts/pages"
+import { ListenerSet } from "../protocol/ListenerSet"
+import { browserScheduler } from "../runtime/browserScheduler"
+import { emptyOverview, sampleOverview } from "../ui/gallery/sampleOverview"
+import { AppShell } from "./AppShell"
+import { absentConnection } from "./connection/absentConnection"
+import { createControllers } from "./controllers"
+import { createFacade } from "./facade"
+import { shellFrame } from "./frame/frame"
+import type { PageId } from "./navigation/table"
+import { loadPageModules } from "./pageModules"
+
+let overview: OverviewSnapshot
+let refusal: string
+const mounted: string[] = []
+const listeners = new ListenerSet<void>()
+
+function report(next: Partial<OverviewSnapshot>): void {
+  overview = { ...overview, ...next }
+  listeners.tell()
+}
+
+const view = (name: string): PageView => ({
+  mount: container => {
+    mounted.push(name)
+    container.textContent = name
+  },
+  unmount: () => {},
+})
+
+beforeEach(async () => {
+  document.body.innerHTML = String(shellFrame("v1.0"))
+  overview = emptyOverview
+  refusal = ""
+  mounted.length = 0
+  const live = createFacade(
+    {
+      ...createControllers(),
+      overview: {
+        getSnapshot: () => overview,
+        subscribe: listener => listeners.add(listener),
+        attach: () => {},
+        detach: () => {},
+        selectFields: () => {},
+      },
+    },
+    {
+      ...absentConnection,
+      connect: async () => report(sampleOverview),
+      disconnect: async () => {
+        if (refusal) throw new Error(refusal)
+        report(emptyOverview)
+      },
+    },
+  )
+  const pages: readonly PageId[] = ["overview", "power", "parameters", "docs", "settings"]
+  const { broken } = await loadPageModules(live, [
+    {
+      name: "舵机",
+      global: "corvaneServosUI",
+      pages: ["servos"],
+      load: () => Promise.reject(new Error("gone")),
+    },
+    { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"], load: async () => view("power") },
+  ])
+  new AppShell({
+    live,
+    scheduler: browserScheduler,
+    screens: new Map(pages.map(page => [page, view(page)])),
+    brokenPages: broken,
+    firstPage: "docs",
+  }).start()
+})
+
+const text = (selector: string) => document.querySelector(selector)?.textContent?.trim() ?? ""
+const entries = () =>
+  [...document.querySelectorAll("#navigation button")].map(entry => entry.textContent?.trim())
+const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click()
+
+async function connect(): Promise<void> {
+  await userEvent.selectOptions(document.querySelector("#transport") as HTMLSelectElement, "demo")
+  press("#connect")
+  await expect.poll(() => text("#connect-label")).toBe("断开连接")
+}
+
+test("a vehicle opens the overview and its pages, and its loss closes them and is told", async () => {
+  expect(entries()).toEqual(["文档", "软件设置"])
+  expect(text("#notice")).toContain("页面加载失败 · 舵机。")
+  await connect()
+  expect(text("#content")).toBe("overview")
+  expect(entries()).toEqual(["飞控信息", "电池配置", "文档", "软件设置"])
+  expect(text("#arming-status")).toBe("未解锁")
+  report(emptyOverview)
+  expect(text("#content")).toBe("docs")
+  expect(text("#notice")).toContain("连接意外断开")
+  expect(text("#connect-label")).toBe("重新连接")
+})
+
+test("what the vehicle says again and again costs the page nothing", async () => {
+  await connect()
+  const before = mounted.length
+  const changes = new MutationObserver(() => {})
+  changes.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true })
+  for (let round = 0; round < 10; round += 1) report({})
+  expect(changes.takeRecords()).toEqual([])
+  expect(mounted).toHaveLength(before)
+})
+
+test("a silent vehicle is not said to be disarmed, and the page stays", async () => {
+  await connect()
+  report({ silent: true })
+  expect(text("#arming-status")).toBe("未知")
+  expect(text("#notice")).toContain("数据已过期")
+  expect(text("#content")).toBe("overview")
+})
+
+test("a refused disconnect changes nothing and says why", async () => {
+  await connect()
+  refusal = "固件操作进行中，请等待完成。"
+  press("#connect")
+  await expect.poll(() => text("#notice")).toContain(refusal)
+  report({})
+  expect([text("#connect-label"), text("#content")]).toEqual(["断开连接", "overview"])
+  expect(text("#notice")).toContain(refusal)
+})
+
+test("expert pages come and go with the switch", async () => {
+  await connect()
+  press("#expert")
+  press("[data-page=parameters]")
+  expect(text("#content")).toBe("parameters")
+  press("#expert")
+  expect([text("#content"), entries().includes("参数表")]).toEqual(["overview", false])
+})
