@@ -13,6 +13,8 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { setTimeout as pause } from "node:timers/promises"
 import { type Browser, chromium, type Page } from "playwright-core"
+// Brings the names of the bridge, which tests use inside the page.
+import type {} from "../../src/contracts/desktop"
 import { buildIfChanged } from "../../tools/build.mjs"
 
 export type Application = {

@@ -1,10 +1,109 @@
-import { expect, test } from "vitest"
-import { startApplication } from "./startApplication"
+// The application's own window: what it shows, what it keeps, and what it keeps out.
+import { chmod, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { tmpdir } from "node:os"
+import { delimiter, join } from "node:path"
+import type { Page } from "playwright-core"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { WebSocket } from "ws"
+import { type Application, startApplication, startHost } from "./startApplication"
 
-test("opens its window, whose page reaches the host", async () => {
-  const app = await startApplication()
+let folder: string
+let app: Application
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "corvane-window-"))
+  // Stands in for the system's browser, and writes down what it is asked to open.
+  const opener = join(folder, "xdg-open")
+  await writeFile(opener, `#!/bin/sh\necho "$1" >> "${folder}/opened"\n`)
+  await chmod(opener, 0o755)
+  const path = `${folder}${delimiter}${process.env.PATH}`
+  app = await startApplication({ userDataFolder: join(folder, "data"), environment: { PATH: path } })
+})
+afterAll(async () => {
+  await app.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+test("shows the interface, whose page reaches the host", async () => {
   expect(await app.page.title()).toBe("Corvane Configurator")
   expect(await app.page.evaluate(() => nimbrelDesktop?.listSerialPorts())).toBeInstanceOf(Array)
-  await app.close()
-  expect(await app.ended).toBe(0)
 })
+
+test("fails with a clear sentence where a service is still missing", async () => {
+  const loading = app.page.evaluate(() => nimbrelDesktop?.video.load())
+  await expect(loading).rejects.toThrow("此版本尚不支持视频流。")
+})
+
+test("keeps its page when a link leads to a web site, and opens new windows outside", async () => {
+  const address = app.page.url()
+  await app.page.evaluate(() => {
+    const link = (id: string, target: string) =>
+      `<a id="${id}" target="${target}" href="https://example.com/${id}">${id}</a>`
+    document.body.insertAdjacentHTML("beforeend", link("plain", "_self") + link("outside", "_blank"))
+  })
+  await app.page.evaluate(() => document.getElementById("plain")?.click())
+  await app.page.evaluate(() => document.getElementById("outside")?.click())
+  await expect
+    .poll(() => readFile(join(folder, "opened"), "utf8").catch(() => ""))
+    .toBe("https://example.com/outside\n")
+  expect(app.page.url()).toBe(address)
+  await expect.poll(() => app.page.context().pages().length).toBe(1)
+})
+
+test("opens the bridge to nobody but its own page", async () => {
+  const { address, origin, secret } = await watchHandshake(app.page)
+  expect(await tryBridge(address, origin, secret)).toBe("open")
+  expect(await tryBridge(address, origin, "0".repeat(64))).toBe("refused")
+  expect(await tryBridge(address, "https://example.com", secret)).toBe("refused")
+  const framed = await app.page.evaluate(() => {
+    const frame = document.body.appendChild(document.createElement("iframe"))
+    return typeof (frame.contentWindow as Window & { nimbrelDesktop?: unknown }).nimbrelDesktop
+  })
+  expect(framed).toBe("undefined")
+})
+
+test("leaves a second start to the first", async () => {
+  expect(await startHost(app.userDataFolder).ended).toBe(0)
+  expect(await app.page.evaluate(() => nimbrelDesktop?.listSerialPorts())).toBeInstanceOf(Array)
+})
+
+test("remembers the page's settings, and ends with its window", async () => {
+  await app.page.evaluate(() => localStorage.setItem("kept", "yes"))
+  await app.page.close()
+  expect(await app.ended).toBe(0)
+  app = await startApplication({ userDataFolder: app.userDataFolder })
+  expect(await app.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes")
+})
+
+test("tells a crash of the browser from a closed window", async () => {
+  const session = await app.page.context().browser()?.newBrowserCDPSession()
+  const processes = await session?.send("SystemInfo.getProcessInfo")
+  const browser = processes?.processInfo.find(({ type }) => type === "browser")
+  process.kill(browser?.id ?? Number.NaN, "SIGKILL")
+  expect(await app.ended).toBe(1)
+})
+
+/** What the page sends when it connects to the host. */
+async function watchHandshake(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  await session.send("Network.enable")
+  const address = new Promise<string>(resolve =>
+    session.once("Network.webSocketCreated", ({ url }) => resolve(url)),
+  )
+  const headers = new Promise<Record<string, string>>(resolve =>
+    session.once("Network.webSocketWillSendHandshakeRequest", ({ request }) => resolve(request.headers)),
+  )
+  await page.reload()
+  const { Origin: origin = "", "Sec-WebSocket-Protocol": secret = "" } = await headers
+  return { address: await address, origin, secret }
+}
+
+function tryBridge(address: string, origin: string, secret: string): Promise<"open" | "refused"> {
+  return new Promise(resolve => {
+    const socket = new WebSocket(address, secret, { origin })
+    socket.once("open", () => {
+      socket.close()
+      resolve("open")
+    })
+    socket.once("error", () => resolve("refused"))
+  })
+}
