@@ -34,6 +34,7 @@ test.each<[keyof typeof ACTIONS, "idle" | "active", string, string | undefined]>
   ["compass", "active", "Rotate the vehicle", "all axes"],
   // A calibration that another ground station runs, and the end of one.
   ["compass", "idle", "PreArm: Compass calibration running", "PreArm: Compass calibration running"],
+  ["compass", "active", "PreArm: Compass calibration running", undefined],
   ["compass", "idle", "Compass calibration cancelled", undefined],
   ["reboot", "idle", "Rebooting", "succeeded"],
 ])("%s, %s: %s", (name, state, text, expected) => {

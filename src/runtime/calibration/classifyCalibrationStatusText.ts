@@ -41,8 +41,9 @@ export function classifyCalibrationStatusText(
   const about = guidance && isAboutCalibration(actionId, lower)
   const success = about && isSuccessStatusText(lower)
   const failure = about && isCalibrationFailureStatusText(lower)
+  // That a calibration runs says nothing new about our own, but betrays one of another ground station.
   const underWay = preArm
-    ? lower.includes("calibration running")
+    ? !active && lower.includes("calibration running")
     : lower.includes("calibration") && !isCalibrationFailureStatusText(lower)
   const line = { text, lower, active, success, failure, guidance, underWay }
   if (actionId === "calibrate-accelerometer") return readAccelerometerLine(line, action)
