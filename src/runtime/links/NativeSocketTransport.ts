@@ -1,0 +1,59 @@
+// A serial port, TCP or UDP socket that the desktop host opens for the page.
+import type { NativeSocketOpenOptions, SocketBridge } from "../../contracts/desktop"
+import { BaseTransport, ignoreFailure } from "./BaseTransport"
+
+export type NativeSocketTransportOptions = NativeSocketOpenOptions & { readonly bridge: SocketBridge }
+
+/** Makes socket ids unique within the page. */
+let madeTransports = 0
+
+export class NativeSocketTransport extends BaseTransport {
+  readonly #bridge: SocketBridge
+  readonly #openOptions: NativeSocketOpenOptions
+  readonly #socketId: string
+  #unsubscribe: (() => void) | undefined
+
+  constructor(id: string, { bridge, ...openOptions }: NativeSocketTransportOptions) {
+    super(openOptions.kind, id)
+    this.#bridge = bridge
+    this.#openOptions = openOptions
+    this.#socketId = `${id}-${++madeTransports}-${Math.round(performance.now())}`
+  }
+
+  async disconnect(): Promise<void> {
+    this.disconnectRequested = true
+    await this.connectSettled()
+    this.#stopListening()
+    await ignoreFailure(() => this.#bridge.close(this.#socketId))
+    this.setStatus({ kind: "disconnected", reason: "Native socket closed." })
+  }
+
+  /** The host knows whether the socket is open. */
+  send(bytes: Uint8Array): Promise<void> {
+    return this.#bridge.send(this.#socketId, bytes)
+  }
+
+  protected async open(): Promise<void> {
+    this.disconnectRequested = false
+    this.setStatus({ kind: "connecting" })
+    this.#stopListening()
+    this.#unsubscribe = this.#bridge.subscribe(
+      this.#socketId,
+      bytes => this.deliver(bytes),
+      status => this.setStatus(status),
+    )
+    try {
+      await this.#bridge.open(this.#socketId, this.#openOptions)
+    } catch (thrown) {
+      this.#stopListening()
+      this.fail(thrown, "Failed to open native socket.")
+      throw thrown
+    }
+    if (this.getStatus().kind !== "connected") this.setStatus({ kind: "connected" })
+  }
+
+  #stopListening(): void {
+    this.#unsubscribe?.()
+    this.#unsubscribe = undefined
+  }
+}
