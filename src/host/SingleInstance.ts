@@ -1,6 +1,6 @@
 // One host runs per user-data folder. The first one leaves a note there that says how to reach it; a second one
 // reads the note, asks the first to show its window, and ends.
-import { randomBytes } from "node:crypto"
+import { randomBytes, randomUUID } from "node:crypto"
 import { link, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { connect, createServer, type Server } from "node:net"
 import { join } from "node:path"
@@ -56,10 +56,15 @@ export class SingleInstance {
 
 /** False when there is a note already. It appears whole or not at all, so nobody reads half of it. */
 async function leaveNote(noteFile: string, note: string): Promise<boolean> {
-  const draft = `${noteFile}.${process.pid}`
-  await writeFile(draft, note, { mode: 0o600 })
+  const draft = `${noteFile}.${randomUUID()}`
+  const options = { mode: 0o600, flag: "wx" }
+  await writeFile(draft, note, options)
   try {
-    await link(draft, noteFile)
+    await link(draft, noteFile).catch(failure => {
+      if (failure.code === "EEXIST") throw failure
+      // Some memory sticks know no links.
+      return writeFile(noteFile, note, options)
+    })
     return true
   } catch (failure) {
     if ((failure as NodeJS.ErrnoException).code !== "EEXIST") throw failure
@@ -71,7 +76,7 @@ async function leaveNote(noteFile: string, note: string): Promise<boolean> {
 
 /** Removes this very note. One that another start has put there meanwhile goes back to its place. */
 async function removeNote(noteFile: string, note: string): Promise<void> {
-  const aside = `${noteFile}.old.${process.pid}`
+  const aside = `${noteFile}.${randomUUID()}`
   try {
     await rename(noteFile, aside)
     if ((await readFile(aside, "utf8")) !== note) await link(aside, noteFile)

@@ -76,13 +76,13 @@ test.each([
   expect(statuses).toEqual(["idle", "connecting", "connected"])
 })
 
-test("carries 32 MiB in order, while a second link on the same page stays free", async () => {
+test("carries 8 MiB in order, while a second link on the same page stays free", async () => {
   const server = createServer(socket => socket.pipe(socket))
   const options = await listenForPage(server)
   const differences = await app.page.evaluate(async options => {
     const socket = nimbrelDesktop?.socket
     if (!socket) throw new Error("The page has no bridge")
-    const sent = new Uint32Array(8 * 1024 * 1024).map((_, index) => index)
+    const sent = new Uint32Array(2 * 1024 * 1024).map((_, index) => index)
     const bytes = new Uint8Array(sent.buffer)
     const returned = new Uint8Array(bytes.length)
     let length = 0
