@@ -1,0 +1,231 @@
+// Holds the open log of the review screen: takes a file, has a worker parse it, starts its first spectrum, and
+// passes the screen's questions on. The log has one worker; each spectrum has another, so that browsing never
+// waits for it. Every answer that comes after the user has moved on is dropped.
+import type {
+  AnalysisArguments,
+  FieldReference,
+  LogReviewArguments,
+  LogReviewKind,
+  LogReviewState,
+  LogReviewValue,
+  TimeRange,
+} from "../../contracts/logReview"
+import type { SnapshotSource } from "../../contracts/pages"
+import type { NoiseContext } from "../../contracts/spectrum"
+import { errorText } from "../../protocol/errorText"
+import { ListenerSet } from "../../protocol/ListenerSet"
+import { sampleBuffers } from "../engine/sampleBuffers"
+import {
+  type LogWorker,
+  LogWorkerClient,
+  type ReportShare,
+  startLogWorker,
+  WORKER_FAILED,
+} from "./LogWorkerClient"
+import { largestWindow } from "./largestWindow"
+import { planSpectrumImport } from "./planSpectrumImport"
+
+export type LogFile = Pick<File, "name" | "size" | "arrayBuffer">
+/** What the user adds to the log's own parameters. */
+export type NoiseChoices = Pick<NoiseContext, "mcu" | "sources">
+type AnalysisKind = "hardware" | "mag" | "pid" | "auto"
+
+const LARGEST_FILE = 512 * 1024 * 1024
+
+const EMPTY: LogReviewState = {
+  status: "empty",
+  fileName: "",
+  size: 0,
+  progress: 0,
+  error: "",
+  fftBusy: false,
+  fftProgress: 0,
+}
+
+export class LogReviewController implements SnapshotSource<LogReviewState> {
+  readonly #startWorker: () => LogWorker
+  readonly #listeners = new ListenerSet<void>()
+  #state = EMPTY
+  #log: LogWorkerClient | undefined
+  #spectrum: LogWorkerClient | undefined
+  /** Rises with every file that is opened or closed. */
+  #generation = 0
+  /** Rises with every spectrum that is started or given up. */
+  #spectrumGeneration = 0
+
+  constructor(startWorker: () => LogWorker = startLogWorker) {
+    this.#startWorker = startWorker
+  }
+
+  readonly getSnapshot = (): LogReviewState => this.#state
+
+  readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
+
+  /** Never fails: what goes wrong is told by the state. */
+  async open(file: LogFile): Promise<void> {
+    this.close()
+    const generation = ++this.#generation
+    const isCurrent = () => generation === this.#generation
+    const refusal = refuseFile(file)
+    if (refusal) return this.#change({ status: "error", error: refusal })
+    this.#change({ status: "loading", fileName: file.name, size: file.size })
+    const client = new LogWorkerClient(this.#startWorker(), () => this.#loseLog(client))
+    this.#log = client
+    try {
+      const bytes = await file.arrayBuffer()
+      if (!isCurrent()) return
+      const fileHash = await hashBytes(bytes)
+      if (!isCurrent()) return
+      const isText = /\.log$/i.test(file.name)
+      const source = isText ? { text: new TextDecoder().decode(bytes) } : { bytes }
+      const summary = await client.call("open", source, isText ? [] : [bytes], progress => {
+        if (isCurrent()) this.#change({ progress })
+      })
+      if (!isCurrent()) return
+      const gyro = summary.sensors.find(({ sensor, stage }) => sensor === "gyro" && stage === "pre")
+      const importPlan = planSpectrumImport(summary.duration, gyro)
+      const hash = fileHash === undefined ? {} : { fileHash }
+      this.#change({ status: "ready", summary, ...hash, progress: 1, importPlan })
+      // A listener may have closed the log meanwhile.
+      if (importPlan.eligible && gyro && isCurrent())
+        await this.fft(gyro.id, importPlan.range, largestWindow(gyro.maxSegmentSamples))
+    } catch (error) {
+      if (!isCurrent()) return
+      client.close()
+      this.#change({ status: "error", error: errorText(error, String(error)) }, ["summary"])
+    }
+  }
+
+  /** Drops the log and everything that belongs to it. */
+  close(): void {
+    this.#generation++
+    this.#dropSpectrumWorker()
+    this.#log?.close()
+    this.#log = undefined
+    this.#state = EMPTY
+    this.#listeners.tell()
+  }
+
+  /** Gives up the file while it loads, afterwards the spectrum. */
+  cancel(): void {
+    if (this.#state.status === "loading") {
+      this.close()
+      this.#change({ error: "已取消日志解析。" })
+      return
+    }
+    this.#dropSpectrumWorker()
+    this.#change({ fftBusy: false, error: "已取消 FFT 计算，日志仍可查看。" })
+  }
+
+  clearSpectrum(): void {
+    this.#dropSpectrumWorker()
+    this.#change({ fftBusy: false, fftProgress: 0, error: "" }, ["fft"])
+  }
+
+  /** Never fails: what goes wrong is told by the state. */
+  async fft(sensor: string, range: TimeRange, windowSize: number, choices: NoiseChoices = {}): Promise<void> {
+    this.clearSpectrum()
+    const generation = this.#generation
+    const spectrumGeneration = ++this.#spectrumGeneration
+    const isCurrent = () => generation === this.#generation && spectrumGeneration === this.#spectrumGeneration
+    this.#change({ fftBusy: true, error: "", fftProgress: 0 })
+    try {
+      const pair = await this.#ask("sensor-pair", { sensor })
+      if (!isCurrent()) return
+      const client = new LogWorkerClient(this.#startWorker())
+      this.#spectrum = client
+      const noiseContext = { ...this.#noiseContext(), ...choices }
+      const args = { ...pair, range, windowSize, noiseContext }
+      const fft = await client.call("fft", args, sampleBuffers(pair), fftProgress => {
+        if (isCurrent()) this.#change({ fftProgress })
+      })
+      client.close()
+      if (isCurrent()) this.#change({ fft, fftBusy: false, fftProgress: 1 })
+    } catch (error) {
+      if (isCurrent()) this.#change({ fftBusy: false, error: errorText(error, String(error)) })
+    }
+  }
+
+  series(fields: readonly FieldReference[], range: TimeRange) {
+    return this.#ask("series", { fields, range })
+  }
+
+  table(key: string, offset: number, range: TimeRange) {
+    return this.#ask("table", { key, offset, range })
+  }
+
+  exportTable(key: string, range: TimeRange) {
+    return this.#ask("export-table", { key, range })
+  }
+
+  exportParameters() {
+    return this.#ask("export-parameters", {})
+  }
+
+  automaticChecks() {
+    return this.#ask("auto-checks", {})
+  }
+
+  async analyze<Kind extends AnalysisKind>(
+    kind: Kind,
+    range: TimeRange,
+    options: AnalysisArguments["options"] = {},
+    report?: ReportShare,
+  ): Promise<LogReviewValue<Kind>> {
+    const generation = this.#generation
+    const complete = kind === "auto" ? { ...options, advanced: options.advanced !== false } : options
+    const args = { range, options: complete } as LogReviewArguments<Kind>
+    const value = await this.#ask(kind, args, report)
+    if (generation !== this.#generation) throw new Error("日志已切换，请重新分析。")
+    return value
+  }
+
+  async #ask<Kind extends LogReviewKind>(
+    kind: Kind,
+    args: LogReviewArguments<Kind>,
+    report?: ReportShare,
+  ): Promise<LogReviewValue<Kind>> {
+    if (!this.#log || this.#state.status !== "ready") throw new Error("请先打开日志。")
+    return this.#log.call(kind, args, [], report)
+  }
+
+  /** The log went with its worker: without this, the screen would go on showing what nobody can answer for. */
+  #loseLog(client: LogWorkerClient): void {
+    if (client !== this.#log) return
+    this.#generation++
+    this.#dropSpectrumWorker()
+    this.#log = undefined
+    this.#change({ status: "error", error: WORKER_FAILED, fftBusy: false }, ["summary", "importPlan", "fft"])
+  }
+
+  #dropSpectrumWorker(): void {
+    this.#spectrumGeneration++
+    this.#spectrum?.close()
+    this.#spectrum = undefined
+  }
+
+  #noiseContext(): NoiseContext {
+    const { parameters = [], firmware = [] } = this.#state.summary ?? {}
+    const stable = parameters.filter(({ changes }) => changes === 0)
+    return { parameters: new Map(stable.map(({ name, value }) => [name, value])), firmware }
+  }
+
+  #change(changed: Partial<LogReviewState>, removed: readonly (keyof LogReviewState)[] = []): void {
+    const state = { ...this.#state, ...changed }
+    for (const key of removed) Reflect.deleteProperty(state, key)
+    this.#state = state
+    this.#listeners.tell()
+  }
+}
+
+function refuseFile({ name, size }: LogFile): string | undefined {
+  if (!/\.(bin|log)$/i.test(name)) return "请选择 DataFlash .bin 或 .log 文件。"
+  return size === 0 || size > LARGEST_FILE ? "文件为空或超过当前 512 MiB 解析上限。" : undefined
+}
+
+/** Nothing where the browser offers no digest, as on a page without a safe origin. */
+async function hashBytes(bytes: ArrayBuffer): Promise<string | undefined> {
+  if (!globalThis.crypto?.subtle) return undefined
+  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes))
+  return Array.from(digest, byte => byte.toString(16).padStart(2, "0")).join("")
+}
