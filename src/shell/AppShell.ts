@@ -71,7 +71,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     const { overview, parameterReading, networkConfiguration, flightPlanner } = this.#live
     this.#listen()
     overview?.subscribe(() => this.#hearOverview(overview.getSnapshot()))
-    parameterReading?.subscribe(() => this.#drawFrame())
+    parameterReading.subscribe(() => this.#drawFrame())
     flightPlanner?.subscribe(() => this.#drawFrame())
     networkConfiguration?.subscribe(() => this.#leaveClosedPage())
     this.#live.setExpertMode(false)
@@ -142,7 +142,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     statusBar.addEventListener("click", event => {
       const button = event.target instanceof Element ? event.target.closest("#parameter-read-action") : null
       const reading = this.#live.parameterReading
-      if (!button || !reading) return
+      if (!button) return
       if (reading.getSnapshot().busy) reading.cancel()
       else void reading.read(true)
     })
@@ -207,7 +207,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         simulated: this.#bar.choice.startsWith("demo"),
         version: this.#live.appVersion,
         overview,
-        parameters: describeParameters(this.#live.parameterReading?.getSnapshot(), overview, linkUp),
+        parameters: describeParameters(this.#live.parameterReading.getSnapshot(), overview, linkUp),
         messagesOpen: this.#messagesOpen,
       }),
     )

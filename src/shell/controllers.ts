@@ -4,9 +4,12 @@
 // To add a controller, give its place in `Controllers` its own type and build it in `createControllers`.
 // Places without a line there are not built yet; whoever reads them finds them missing.
 import type { ExpertSwitch, OverviewSnapshot, PageController, SnapshotSource } from "../contracts/pages"
-import type { ParameterReadingSnapshot } from "../contracts/parameters"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { TlogRecorder } from "../runtime/TlogRecorder"
+import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
+import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
+import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
+import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
 import { recordingFiles } from "./files"
 import type { PlannerMode } from "./frame/flightMode"
 
@@ -36,17 +39,14 @@ export type Controllers = {
   }
 
   // Parameters and onboard files
-  readonly parameterReading?: VehicleController<ParameterReadingSnapshot> & {
-    readonly read: (fresh?: boolean) => Promise<void>
-    readonly cancel: () => void
-  }
-  readonly parameterTable?: ExpertController
+  readonly parameterReading: ParameterReadingController
+  readonly parameterTable: ParameterTableModel
   readonly files?: ExpertController
 
   // Ports, network, CAN, OSD, VTX
   readonly serialConfiguration?: ExpertController
   readonly networkConfiguration?: VehicleController<{ readonly supported: boolean }>
-  readonly linkSecurity?: VehicleController
+  readonly linkSecurity: LinkSecurityController
   readonly canWorkbench?: ExpertController
   readonly osdConfiguration?: VehicleController
   readonly vtxConfiguration?: SnapshotSource<unknown> & { readonly detach: () => void }
@@ -68,7 +68,10 @@ export type Controllers = {
 
 export function createControllers(): Controllers {
   return {
+    linkSecurity: new LinkSecurityController(),
+    parameterReading: new ParameterReadingController(),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
+    parameterTable: new ParameterTableModel(createParameterFileCodec(Date.now)),
   }
 }
 
