@@ -1,0 +1,414 @@
+// The files on the vehicle, as the file screen shows and changes them. One action runs at a time, and `busy` is
+// its name. Every step of an action first asks whether the link is still the one on which it began: after a
+// change, an old action neither goes on nor says anything.
+import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts/files"
+import type { ExpertSwitch, PageController } from "../../contracts/pages"
+import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { isLinkUp } from "../../parameters/drafts/toolGate"
+import { massStorageSupport } from "../../parameters/mavftp/massStorageSupport"
+import {
+  childRemotePath,
+  isVirtualRoot,
+  isWritableRemotePath,
+  validateRemotePath,
+} from "../../parameters/mavftp/remotePathRules"
+import { createSnapshotStore } from "../../protocol/snapshotStore"
+import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import { deleteRecursively } from "./deleteRecursively"
+import { fileManagerErrorText, isNotFound } from "./fileErrorText"
+
+export type FileManagerRuntime = Pick<
+  ArduPilotRuntime,
+  | "getSnapshot"
+  | "subscribe"
+  | "listRemoteDirectory"
+  | "createRemoteDirectory"
+  | "downloadRemoteFileBurst"
+  | "uploadRemoteFile"
+  | "renameRemotePath"
+  | "deleteRemotePath"
+  | "formatRemoteStorage"
+  | "rebootToMassStorage"
+>
+
+export type FileManagerHost = {
+  readonly createAbort: () => AbortHandle
+  /** Hands a file to the user. */
+  readonly saveFile: (name: string, bytes: Uint8Array) => Promise<void> | void
+  /** The vehicle restarts as a USB drive: the link is about to end. */
+  readonly massStorageAccepted?: (text: string) => Promise<void>
+}
+
+export type FileManagerState = {
+  readonly connected: boolean
+  readonly expert: boolean
+  /** Also true while nobody knows. */
+  readonly armed: boolean
+  readonly path: string
+  readonly entries: readonly RemoteEntry[]
+  /** The directory has been listed. */
+  readonly loaded: boolean
+  /** The name of the running action; empty when there is none. */
+  readonly busy: string
+  readonly error: string
+  readonly notice: string
+  /** Of the running download. */
+  readonly progress: TransferProgress | undefined
+  /** A directory that was asked for and doesn't exist, but could. */
+  readonly missingDirectory: string | undefined
+}
+
+const HOME = "@SYS"
+const EMPTY: Partial<FileManagerState> = {
+  entries: [],
+  loaded: false,
+  busy: "",
+  progress: undefined,
+  missingDirectory: undefined,
+}
+
+/** Whether an action may go on, or say anything. */
+type Current = () => boolean
+type Action = (runtime: FileManagerRuntime, current: Current) => Promise<void>
+
+export class FileManagerModel implements PageController<FileManagerState, FileManagerRuntime>, ExpertSwitch {
+  readonly #host: FileManagerHost
+  readonly #store = createSnapshotStore<FileManagerState>({
+    connected: false,
+    expert: false,
+    armed: true,
+    path: HOME,
+    entries: [],
+    loaded: false,
+    busy: "",
+    error: "",
+    notice: "",
+    progress: undefined,
+    missingDirectory: undefined,
+  })
+  readonly getSnapshot = this.#store.getSnapshot
+  readonly subscribe = this.#store.subscribe
+  #runtime: FileManagerRuntime | undefined
+  #unfollow = () => {}
+  /** Rises whenever the link ends or changes. */
+  #epoch = 0
+  #isShown = false
+  #download: AbortHandle | undefined
+
+  constructor(host: FileManagerHost) {
+    this.#host = host
+  }
+
+  // ---- The link
+
+  attach(runtime: FileManagerRuntime): void {
+    this.detach()
+    this.#runtime = runtime
+    this.#unfollow = runtime.subscribe(snapshot => this.#sync(snapshot))
+  }
+
+  detach(): void {
+    this.#unfollow()
+    this.#unfollow = () => {}
+    this.#runtime = undefined
+    this.#cutOff()
+    this.#patch({ connected: false, armed: true, ...EMPTY, error: "", notice: "", path: HOME })
+  }
+
+  setExpertMode(expert: boolean): void {
+    this.#patch({ expert })
+    this.#loadIfNeeded()
+  }
+
+  /** The screen is shown, or left. */
+  setActive(isShown: boolean): void {
+    this.#isShown = isShown
+    this.#loadIfNeeded()
+  }
+
+  #sync(snapshot: RuntimeSnapshot): void {
+    const connected = isLinkUp(snapshot) && snapshot.vehicle !== undefined
+    if (this.getSnapshot().connected && !connected) {
+      this.#cutOff()
+      this.#patch({ ...EMPTY, error: "连接已断开，当前操作结果无法确认。" })
+    }
+    this.#patch({ connected, armed: snapshot.vehicle?.armed !== false })
+    this.#loadIfNeeded()
+  }
+
+  #cutOff(): void {
+    this.#epoch++
+    this.#download?.abort()
+    this.#download = undefined
+  }
+
+  /** The first listing starts by itself. After an error the user decides. */
+  #loadIfNeeded(): void {
+    const { expert, connected, loaded, busy, error, path } = this.getSnapshot()
+    if (this.#isShown && expert && connected && !loaded && !busy && !error) void this.navigate(path)
+  }
+
+  // ---- Looking around
+
+  navigate(path: string): Promise<void> {
+    const target = validateRemotePath(path)
+    return this.#run("读取目录", async (runtime, current) => {
+      this.#patch({ path: target, entries: [], loaded: false })
+      try {
+        await this.#list(runtime, current, target)
+      } catch (error) {
+        const couldExist = isWritableRemotePath(target) && !isVirtualRoot(target) && target !== "/"
+        if (current() && isNotFound(error) && couldExist) this.#patch({ missingDirectory: target })
+        throw error
+      }
+    })
+  }
+
+  refresh(): Promise<void> {
+    return this.navigate(this.getSnapshot().path)
+  }
+
+  async up(): Promise<void> {
+    const { path } = this.getSnapshot()
+    const end = path.lastIndexOf("/")
+    if (end >= 0) await this.navigate(path.slice(0, end) || "/")
+  }
+
+  async #list(runtime: FileManagerRuntime, current: Current, path: string): Promise<void> {
+    const listed = await runtime.listRemoteDirectory(path)
+    if (!current()) return
+    const entries = listed
+      .filter(({ name }) => name !== "." && name !== "..")
+      .filter(entry => path !== "/" || !isVirtualRoot(entry.path))
+      .sort((a, b) => a.kind.localeCompare(b.kind) || a.name.localeCompare(b.name))
+    this.#patch({ path, entries, loaded: true })
+  }
+
+  // ---- Single files
+
+  async download(path: string): Promise<void> {
+    const { name, kind } = this.#entry(path)
+    if (kind !== "file") throw new Error("请选择文件。")
+    await this.#run(`下载 ${name}`, async (runtime, current) => {
+      const handle = this.#host.createAbort()
+      this.#download = handle
+      this.#patch({ progress: { bytesReceived: 0, totalBytes: 0 } })
+      const report = (progress: TransferProgress) => current() && this.#patch({ progress })
+      const bytes = await runtime.downloadRemoteFileBurst(path, report, { signal: handle.signal })
+      if (!current() || handle.signal.aborted) return
+      await this.#host.saveFile(name, bytes)
+      if (current()) this.#patch({ notice: `已下载 ${name}` })
+    })
+  }
+
+  cancelDownload(): void {
+    if (!this.#download) return
+    this.#download.abort()
+    this.#patch({ notice: "正在取消下载…" })
+  }
+
+  async upload(name: string, readBytes: () => Promise<Uint8Array>, overwrite = false): Promise<void> {
+    const target = this.#writableChild(name)
+    const { path } = this.getSnapshot()
+    await this.#change(`上传 ${name}`, async (runtime, current) => {
+      const bytes = await readBytes()
+      if (!current()) return
+      const there = (await runtime.listRemoteDirectory(path)).find(entry => entry.name === name)
+      if (!current()) return
+      if (there && (there.kind === "directory" || !overwrite))
+        throw new Error("目标名称已存在，请刷新目录并确认覆盖文件。")
+      this.#checkConditions("操作条件已变化，请重新确认上传。")
+      await runtime.uploadRemoteFile(target, bytes, { overwrite })
+      await this.#succeed(runtime, current, `已上传 ${name}`, path)
+    })
+  }
+
+  async rename(entryPath: string, name: string): Promise<void> {
+    const entry = this.#entry(entryPath)
+    const { path } = this.getSnapshot()
+    const target = childRemotePath(path, name)
+    assertWritable(entryPath)
+    if (target === entryPath) return
+    assertWritable(target)
+    if (isVirtualRoot(entryPath) || isVirtualRoot(target))
+      throw new Error("固件虚拟入口不能重命名，也不能用作目标名称。")
+    await this.#change(`重命名 ${entry.name}`, async (runtime, current) => {
+      const siblings = await runtime.listRemoteDirectory(path)
+      if (!current()) return
+      if (siblings.some(sibling => sibling.name === name)) throw new Error("目标名称已存在，请选择其他名称。")
+      this.#checkConditions("操作条件已变化，请重新确认重命名。")
+      await runtime.renameRemotePath(entryPath, target)
+      await this.#succeed(runtime, current, `已重命名为 ${name}`, path)
+    })
+  }
+
+  /** A folder goes with all that is in it. */
+  async remove(entryPath: string): Promise<void> {
+    const { name, kind } = this.#entry(entryPath)
+    const { path } = this.getSnapshot()
+    assertWritable(entryPath)
+    if (isVirtualRoot(entryPath)) throw new Error("此项为固件虚拟入口，不能删除；实际存储目录可单独管理。")
+    await this.#change(`删除 ${name}`, async (runtime, current) => {
+      let removed = 0
+      const check = () => {
+        if (!current()) throw new Error("连接已变化，已停止删除。")
+        this.#checkConditions("操作条件已变化，已停止删除。")
+      }
+      const steps = {
+        list: (directory: string) => runtime.listRemoteDirectory(directory),
+        remove: runtime.deleteRemotePath,
+        check,
+        onRemoved: () => void removed++,
+      }
+      try {
+        await deleteRecursively(steps, entryPath, kind)
+      } catch (error) {
+        if (current()) await this.#list(runtime, current, path).catch(() => {})
+        const count = removed > 0 ? `，已删除 ${removed} 项` : ""
+        throw new Error(`删除 ${entryPath} 未完成${count}。${fileManagerErrorText(error)}`)
+      }
+      await this.#succeed(runtime, current, `已删除 ${name}`, path)
+    })
+  }
+
+  // ---- Folders
+
+  async createDirectory(name: string): Promise<void> {
+    const target = this.#writableChild(name)
+    const { path } = this.getSnapshot()
+    await this.#change(`新建文件夹 ${name}`, async (runtime, current) => {
+      await runtime.createRemoteDirectory(target)
+      await this.#succeed(runtime, current, `已新建文件夹 ${name}`, path)
+    })
+  }
+
+  /** Makes a whole path, as far as it is missing. */
+  async createMissingDirectory(path: string): Promise<void> {
+    const target = validateRemotePath(path)
+    assertWritable(target)
+    if (target !== this.getSnapshot().missingDirectory) throw new Error("目录状态已变化，请重新读取。")
+    await this.#change(`创建目录 ${target}`, async (runtime, current) => {
+      let directory = "/"
+      for (const part of target.split("/").filter(name => name !== "")) {
+        const entries = await runtime.listRemoteDirectory(directory)
+        if (!current()) return
+        this.#checkConditions("操作条件已变化，请重新确认创建目录。")
+        // A card keeps the letters of a name, but takes "apm" and "APM" for the same one.
+        const there = entries.find(entry => entry.name.toLowerCase() === part.toLowerCase())
+        const child = childRemotePath(directory, there?.name ?? part)
+        if (there?.kind === "file") throw new Error(`${child} 已存在同名文件。`)
+        if (!there) await runtime.createRemoteDirectory(child)
+        if (!current()) return
+        directory = child
+      }
+      await this.#succeed(runtime, current, `目录已就绪：${directory}`, directory)
+    })
+  }
+
+  // ---- The whole card
+
+  format(): Promise<void> {
+    return this.#change("正在格式化存储器，请保持连接", async (runtime, current) => {
+      try {
+        await runtime.formatRemoteStorage()
+      } catch (error) {
+        const doubt = "格式化未确认完成。固件可能不支持，或操作失败/连接中断；请检查飞控反馈，不要重复点击。"
+        throw new Error(`${doubt}${fileManagerErrorText(error)}`)
+      }
+      if (!current()) return
+      this.#patch({ notice: "飞控已确认格式化完成。", entries: [], loaded: false })
+      await this.#list(runtime, current, "/")
+    })
+  }
+
+  /** Throws the reason when the vehicle can't become a USB drive now. */
+  checkMassStorage(): void {
+    const { hardware, vehicle } = this.#require().getSnapshot()
+    const reason = massStorageSupport(hardware.board?.firmwareVersionParts)
+    if (reason) throw new Error(reason)
+    if (vehicle?.armed !== false) throw new Error("请先将飞控上锁，再进入大容量存储模式。")
+  }
+
+  async enterMassStorage(): Promise<void> {
+    this.checkMassStorage()
+    await this.#change("正在请求大容量存储模式", async (runtime, current) => {
+      await runtime.rebootToMassStorage()
+      if (!current()) return
+      const epoch = this.#epoch
+      await this.#host.massStorageAccepted?.(MASS_STORAGE_ACCEPTED)
+      // The host has ended the link by now, and with it this model's state.
+      const hasOnlyDetached = this.#runtime === undefined && this.#epoch === epoch + 1
+      if (current() || hasOnlyDetached) this.#patch({ error: "", notice: MASS_STORAGE_ACCEPTED })
+    })
+  }
+
+  // ---- How an action runs
+
+  /** The runtime, when an action may begin now. */
+  #require(): FileManagerRuntime {
+    const { connected, expert, busy } = this.getSnapshot()
+    if (!this.#runtime || !connected) throw new Error("请先连接飞控。")
+    if (!expert) throw new Error("MAVFTP 仅供专家模式使用。")
+    if (busy) throw new Error("请等待当前文件操作完成。")
+    return this.#runtime
+  }
+
+  /** Runs an action that changes the vehicle's files. */
+  async #change(label: string, action: Action): Promise<void> {
+    this.#require()
+    if (this.getSnapshot().armed) throw new Error("请先将飞控上锁，再修改文件或格式化存储器。")
+    await this.#run(label, action)
+  }
+
+  /** What fails before the action begins is thrown; what fails in it stands in the snapshot. */
+  async #run(label: string, action: Action): Promise<void> {
+    const runtime = this.#require()
+    const epoch = this.#epoch
+    const current = () => epoch === this.#epoch && runtime === this.#runtime && this.getSnapshot().connected
+    this.#patch({ busy: label, error: "", notice: "", progress: undefined, missingDirectory: undefined })
+    try {
+      await action(runtime, current)
+    } catch (error) {
+      if (current()) this.#patch({ error: fileManagerErrorText(error) })
+    }
+    if (!current()) return
+    this.#download = undefined
+    this.#patch({ busy: "", progress: undefined })
+  }
+
+  async #succeed(runtime: FileManagerRuntime, current: Current, notice: string, path: string): Promise<void> {
+    if (!current()) return
+    this.#patch({ notice })
+    await this.#list(runtime, current, path)
+  }
+
+  /** Whether the action that the user confirmed may still change anything. */
+  #checkConditions(refusal: string): void {
+    const { expert, armed } = this.getSnapshot()
+    if (!expert || armed) throw new Error(refusal)
+  }
+
+  #entry(path: string): RemoteEntry {
+    const entry = this.getSnapshot().entries.find(candidate => candidate.path === path)
+    if (!entry) throw new Error("目录内容已变化，请刷新后重试。")
+    return entry
+  }
+
+  #writableChild(name: string): string {
+    const target = childRemotePath(this.getSnapshot().path, name)
+    assertWritable(target)
+    return target
+  }
+
+  #patch(fields: Partial<FileManagerState>): void {
+    for (const [key, value] of Object.entries(fields))
+      this.#store.replace(key as keyof FileManagerState, value)
+  }
+}
+
+const MASS_STORAGE_ACCEPTED =
+  "飞控已接受大容量存储模式请求。请通过 USB 在系统文件管理器中查看存储设备；使用完毕后安全弹出磁盘，并将飞控完全断电后重新上电。"
+
+function assertWritable(path: string): void {
+  if (!isWritableRemotePath(path)) throw new Error("内部系统与固件资源仅允许读取。")
+}
