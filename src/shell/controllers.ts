@@ -5,8 +5,10 @@
 // Places without a line there are not built yet; whoever reads them finds them missing.
 import type { ExpertSwitch, OverviewSnapshot, PageController, SnapshotSource } from "../contracts/pages"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
+import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
+import { OverviewController } from "../screens/overview/OverviewController"
 import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
 import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
@@ -69,6 +71,7 @@ export type Controllers = {
 export function createControllers(): Controllers {
   return {
     linkSecurity: new LinkSecurityController(),
+    overview: new OverviewController(browserScheduler),
     parameterReading: new ParameterReadingController(),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
     parameterTable: new ParameterTableModel(createParameterFileCodec(Date.now)),

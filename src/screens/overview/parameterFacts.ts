@@ -21,10 +21,10 @@ export function parameterFacts(table: readonly ParameterEntry[]): ParameterFacts
 }
 
 function readFacts(table: readonly ParameterEntry[]): ParameterFacts {
-  const valueOf = (id: string) => table.find(entry => entry.id === id)?.value
-  const loopRateHz = valueOf("SCHED_LOOP_RATE")
-  const osdCellCount = valueOf("OSD_CELL_COUNT")
-  const frameClass = valueOf("FRAME_CLASS")
+  const read = (id: string) => table.find(entry => entry.id === id)?.value
+  const loopRateHz = read("SCHED_LOOP_RATE")
+  const osdCellCount = read("OSD_CELL_COUNT")
+  const frameClass = read("FRAME_CLASS")
   return {
     // An entry that is found under a second name would show its sensor twice.
     inventory: decodeDeviceId(table.filter(entry => entry.aliasedFrom === undefined)),

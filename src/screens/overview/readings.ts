@@ -33,8 +33,7 @@ export function numberOf({ value }: OverviewReading): number | undefined {
   return isFiniteNumber(value) ? value : undefined
 }
 
-/** Without zeros at the end: 12.50 is 12.5, and 3.00 is 3. */
+/** Without zeros at the end, and without a minus before nothing: 12.50 is 12.5, and -0.00 is 0. */
 function shortNumber(value: number, decimals: number): string {
-  const text = value.toFixed(decimals)
-  return text.includes(".") ? text.replace(/\.?0+$/, "") : text
+  return String(Number(value.toFixed(decimals)))
 }
