@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from "vitest"
 import { userEvent } from "vitest/browser"
+import { FakeScheduler } from "../../test/support/FakeScheduler"
 import type { OverviewSnapshot, PageView } from "../contracts/pages"
 import { ListenerSet } from "../protocol/ListenerSet"
-import { browserScheduler } from "../runtime/browserScheduler"
 import { emptyOverview, sampleOverview } from "../ui/gallery/sampleOverview"
 import { AppShell } from "./AppShell"
 import { absentConnection } from "./connection/absentConnection"
@@ -12,8 +12,10 @@ import { shellFrame } from "./frame/frame"
 import type { PageId } from "./navigation/table"
 import { loadPageModules } from "./pageModules"
 
+let scheduler: FakeScheduler
 let overview: OverviewSnapshot
 let refusal: string
+let failure: string
 const mounted: string[] = []
 const listeners = new ListenerSet<void>()
 
@@ -32,8 +34,10 @@ const view = (name: string): PageView => ({
 
 beforeEach(async () => {
   document.body.innerHTML = String(shellFrame("v1.0"))
+  scheduler = new FakeScheduler()
   overview = emptyOverview
   refusal = ""
+  failure = ""
   mounted.length = 0
   const live = createFacade(
     {
@@ -48,7 +52,10 @@ beforeEach(async () => {
     },
     {
       ...absentConnection,
-      connect: async () => report(sampleOverview),
+      connect: async () => {
+        if (failure) throw new Error(failure)
+        report(sampleOverview)
+      },
       disconnect: async () => {
         if (refusal) throw new Error(refusal)
         report(emptyOverview)
@@ -67,7 +74,7 @@ beforeEach(async () => {
   ])
   new AppShell({
     live,
-    scheduler: browserScheduler,
+    scheduler,
     screens: new Map(pages.map(page => [page, view(page)])),
     brokenPages: broken,
     firstPage: "docs",
@@ -124,6 +131,16 @@ test("a refused disconnect changes nothing and says why", async () => {
   report({})
   expect([text("#connect-label"), text("#content")]).toEqual(["断开连接", "overview"])
   expect(text("#notice")).toContain(refusal)
+})
+
+test("a failed connect says why, also after the button is ready again", async () => {
+  failure = "端口被占用。"
+  await userEvent.selectOptions(document.querySelector("#transport") as HTMLSelectElement, "demo")
+  press("#connect")
+  await expect.poll(() => text("#connect-label")).toBe("连接失败")
+  scheduler.pass(3000)
+  expect(text("#connect-label")).toBe("连接飞控")
+  expect(text("#notice")).toContain(failure)
 })
 
 test("expert pages come and go with the switch", async () => {

@@ -31,7 +31,8 @@ const ROWS: readonly Row[] = [
     () => ({ tone: "pending", title: "正在建立连接", text: "正在等待飞控应答。可在右上方取消连接。" }),
   ],
   [
-    facts => facts.link === "failed",
+    // The button is ready again after a moment; whoever looked away still finds the reason.
+    facts => facts.link === "failed" || (facts.link === "offline" && facts.failure !== ""),
     facts => ({
       tone: "warning",
       title: "连接失败",

@@ -65,6 +65,7 @@ export class LinkMachine {
   async end(): Promise<void> {
     if (this.#state === "failed") {
       this.#attempt += 1
+      this.failure = ""
       this.#enter("offline")
       return
     }
