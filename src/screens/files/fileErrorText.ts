@@ -20,7 +20,8 @@ const ACCESS_DENIED =
 
 export function fileManagerErrorText(error: unknown): string {
   if (error instanceof MavftpAbortError) return "下载已取消。"
-  if (error instanceof MavftpUploadError) return `${fileManagerErrorText(error.cause)}。${error.remains}`
+  if (error instanceof MavftpUploadError)
+    return `${fileManagerErrorText(error.cause).replace(/[。.]$/, "")}。${error.remains}`
   if (!(error instanceof MavftpRequestError)) return error instanceof Error ? error.message : String(error)
   const { errorCode, errno } = error
   if (errorCode === MAV_FTP_ERR.FAIL_ERRNO && errno === 13) return ACCESS_DENIED

@@ -1,0 +1,166 @@
+// The file screen as markup: where to look, what to do here, and what is in the folder.
+import type { RemoteEntry, TransferProgress } from "../../contracts/files"
+import {
+  describeRemotePath,
+  FILE_MANAGER_QUICK_ROOTS,
+  isSystemRemotePath,
+  isVirtualRoot,
+  isWritableRemotePath,
+} from "../../parameters/mavftp/remotePathRules"
+import {
+  button,
+  chip,
+  dataTable,
+  html,
+  type Markup,
+  notice,
+  pageHead,
+  progress,
+  type TableRow,
+} from "../../ui/kit"
+import type { FileManagerState } from "./FileManagerModel"
+
+const DOCUMENTATION = "https://github.com/ArduPilot/ardupilot/blob/master/libraries/AP_Filesystem/README.md"
+const COLUMNS = [
+  { title: "名称" },
+  { title: "类型", width: "150px" },
+  { title: "大小", kind: "number", width: "120px" },
+  { title: "操作", width: "230px" },
+] as const
+
+export function filesPage(state: FileManagerState, pageError: string): Markup {
+  const locks = findLocks(state)
+  const { connected, armed, missingDirectory, notice: success } = state
+  const error = pageError || state.error
+  return html`
+    ${pageHead("MAVFTP 文件", "FLIGHT CONTROLLER FILES", "", chip("专家模式"))}
+    <nav class="file-roots" aria-label="飞控目录">${FILE_MANAGER_QUICK_ROOTS.map(
+      ({ path, label }) =>
+        html`<button type="button" class="button" data-open="${path}" aria-pressed="${String(path === state.path)}"${locks.all && html` disabled`}><span>${label}</span><small>${path}</small></button>`,
+    )}</nav>
+    ${tools(locks)}
+    ${error && notice(error, { tone: "trouble", attributes: { role: "alert" } })}
+    ${success && notice(success, { tone: "accent" })}
+    ${connected && armed && notice("飞控已解锁或解锁状态未知，仅允许浏览和下载。", { tone: "warning" })}
+    ${!connected && notice("连接后可浏览飞控文件。")}
+    ${
+      missingDirectory !== undefined &&
+      html`<div>${button(`创建 ${missingDirectory}`, { id: "file-create-missing", look: "accent", disabled: locks.change })}</div>`
+    }
+    ${runningAction(state)}
+    ${folder(state, locks)}`
+}
+
+type Locks = {
+  /** Nothing can be done now. */
+  readonly all: boolean
+  /** Nothing can be changed now. */
+  readonly change: boolean
+  /** Nothing can be changed in this folder. */
+  readonly here: boolean
+}
+
+function findLocks({ busy, connected, expert, armed, path }: FileManagerState): Locks {
+  const all = busy !== "" || !connected || !expert
+  const change = all || armed
+  return { all, change, here: change || !isWritableRemotePath(path) }
+}
+
+function tools(locks: Locks): Markup {
+  return html`
+    <div class="file-tools">
+      ${button("刷新", { id: "file-refresh", icon: "reload", disabled: locks.all })}
+      ${button("新建文件夹", { id: "file-new-folder", icon: "plus", disabled: locks.here })}
+      ${button("上传文件", { id: "file-upload", icon: "upload", look: "primary", disabled: locks.here })}
+      ${button("大容量存储模式", { id: "file-mass-storage", disabled: locks.all })}
+      ${button("格式化存储器", { id: "file-format", look: "warning", disabled: locks.change })}
+      <input type="file" id="file-chooser" aria-label="要上传的文件" hidden>
+    </div>`
+}
+
+function runningAction({ busy, progress: transfer }: FileManagerState): Markup {
+  if (!busy) return html``
+  if (!transfer) return progress(undefined, { label: busy, text: `${busy} · 请稍候…` })
+  const { bytesReceived, totalBytes } = transfer
+  return progress(totalBytes > 0 ? (100 * bytesReceived) / totalBytes : undefined, {
+    label: busy,
+    text: `${busy} · ${describeTransfer(transfer)}`,
+    actions: button("取消下载", { id: "file-cancel" }),
+  })
+}
+
+const describeTransfer = ({ bytesReceived, totalBytes }: TransferProgress): string =>
+  totalBytes > 0
+    ? `${formatByteSize(bytesReceived)} / ${formatByteSize(totalBytes)}`
+    : `${formatByteSize(bytesReceived)} · 大小由读取结果确定`
+
+function folder(state: FileManagerState, locks: Locks): Markup {
+  const { path, entries, loaded } = state
+  return html`
+    <section class="card flush file-folder">
+      <header class="card-head">
+        ${button("↑ 上一级", {
+          id: "file-up",
+          "aria-label": "返回上级目录",
+          disabled: locks.all || path === "/" || !path.includes("/"),
+        })}
+        <span>当前目录</span><code>${path}</code>
+        <div class="card-aside">${loaded ? `${entries.length} 项` : "未读取"}</div>
+      </header>
+      <div class="card-body">
+        ${dataTable(
+          `${path} 目录文件`,
+          COLUMNS,
+          entries.map(entry => describeEntry(entry, locks)),
+          explainNothing(state),
+        )}
+      </div>
+      <footer class="card-foot">
+        <p>SD 卡 / 闪存目录由固件决定。格式化将清空整个存储介质，包括日志、脚本与地形数据；删除文件夹会一并删除其中所有文件和子文件夹。</p>
+        <a href="${DOCUMENTATION}" target="_blank" rel="noopener">ArduPilot 文件系统说明 ↗</a>
+      </footer>
+    </section>`
+}
+
+function explainNothing({ busy, error, loaded }: FileManagerState): string {
+  if (busy) return "正在读取或处理文件…"
+  if (error) return "无法读取目录，请查看错误并刷新重试。"
+  return loaded ? "此目录为空。" : "选择目录开始浏览。"
+}
+
+function describeEntry({ name, path, kind, sizeBytes }: RemoteEntry, locks: Locks): TableRow {
+  const description = describeRemotePath(path)
+  const isFolder = kind === "directory"
+  const isFixed = locks.here || isSystemRemotePath(path) || isVirtualRoot(path)
+  const isMadeUp = /^\/?@SYS\//.test(path)
+  return {
+    key: path,
+    cells: [
+      html`${
+        isFolder
+          ? html`<button type="button" class="file-name" data-open="${path}"${locks.all && html` disabled`}>${name}/</button>`
+          : html`<b class="file-name">${name}</b>`
+      }${description && html`<small>${description}</small>`}`,
+      describeKind(path, kind),
+      isFolder ? "—" : isMadeUp ? "动态大小" : formatByteSize(sizeBytes),
+      html`<div class="file-actions">
+        ${!isFolder && button("下载", { look: "bare", "data-download": path, disabled: locks.all })}
+        ${button("重命名", { look: "bare", "data-rename": path, disabled: isFixed })}
+        ${button("删除", { look: "bare", "data-delete": path, disabled: isFixed })}
+      </div>`,
+    ],
+  }
+}
+
+function describeKind(path: string, kind: RemoteEntry["kind"]): string {
+  if (isVirtualRoot(path)) return "虚拟入口"
+  if (isSystemRemotePath(path)) return "系统文件 · 只读"
+  return kind === "directory" ? "文件夹" : "文件"
+}
+
+export function formatByteSize(bytes: number | undefined): string {
+  if (bytes === undefined) return "—"
+  if (bytes < 1024) return `${bytes} B`
+  const inKilobytes = bytes / 1024
+  return inKilobytes < 1024 ? `${inKilobytes.toFixed(1)} KiB` : `${(inKilobytes / 1024).toFixed(1)} MiB`
+}
