@@ -70,7 +70,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   start(): void {
     const { overview, parameterReading, networkConfiguration, flightPlanner } = this.#live
     this.#listen()
-    overview?.subscribe(() => this.#hearOverview(overview.getSnapshot()))
+    overview.subscribe(() => this.#hearOverview(overview.getSnapshot()))
     parameterReading.subscribe(() => this.#drawFrame())
     flightPlanner?.subscribe(() => this.#drawFrame())
     networkConfiguration?.subscribe(() => this.#leaveClosedPage())

@@ -3,7 +3,7 @@
 //
 // To add a controller, give its place in `Controllers` its own type and build it in `createControllers`.
 // Places without a line there are not built yet; whoever reads them finds them missing.
-import type { ExpertSwitch, OverviewSnapshot, PageController, SnapshotSource } from "../contracts/pages"
+import type { ExpertSwitch, PageController, SnapshotSource } from "../contracts/pages"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
@@ -36,9 +36,10 @@ export type Controllers = {
   // Flight controller and calibration
   readonly flightController?: VehicleController
   readonly calibration?: VehicleController
-  readonly overview?: VehicleController<OverviewSnapshot> & {
-    readonly selectFields: (ids: readonly string[]) => void
-  }
+  readonly overview: Pick<
+    OverviewController,
+    "getSnapshot" | "subscribe" | "attach" | "detach" | "selectFields"
+  >
 
   // Parameters and onboard files
   readonly parameterReading: ParameterReadingController

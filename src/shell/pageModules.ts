@@ -8,6 +8,7 @@
 //       live.batteryConfiguration &&
 //       (await import("../screens/battery/BatteryScreen")).createBatteryScreen(live.batteryConfiguration) },
 import type { PageView } from "../contracts/pages"
+import { downloadTextFile } from "../ui/download"
 import type { CorvaneLive } from "./facade"
 import type { PageId } from "./navigation/table"
 
@@ -39,7 +40,18 @@ export const PAGE_MODULES: readonly PageModule[] = [
   { name: "舵机", global: "corvaneServosUI", pages: ["servos"] },
   { name: "Lua 脚本", global: "corvaneScriptingUI", pages: ["scripting"] },
   { name: "固件升级与刷写", global: "corvaneFirmwareUI", pages: ["firmware"] },
-  { name: "参数表", global: "corvaneParametersUI", pages: ["parameters"] },
+  {
+    name: "参数表",
+    global: "corvaneParametersUI",
+    pages: ["parameters"],
+    load: async live => {
+      const { createParametersScreen } = await import("../screens/parameters/ParametersScreen")
+      return createParametersScreen(live.parameterTable, {
+        saveFile: downloadTextFile,
+        connectionRevision: () => live.connectionRevision,
+      })
+    },
+  },
   { name: "接收机", global: "corvaneReceiverUI", pages: ["receiver"] },
   { name: "飞行模式", global: "corvaneFlightModesUI", pages: ["modes"] },
   { name: "失控保护", global: "corvaneFailsafeUI", pages: ["failsafe"] },
