@@ -30,7 +30,9 @@ async function installBrowser() {
   if (findBrowser()) return
   if (process.platform === "linux" && process.getuid() === 0 && hasCommand("apt-get")) {
     await run("look for Chromium", "apt-get", ["update", "-qq"])
-    await run("install Chromium", "apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"])
+    // The second package lets the browser's own dialogs speak Chinese.
+    const packages = ["chromium", "chromium-l10n"]
+    await run("install Chromium", "apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages])
   }
   if (!findBrowser()) {
     throw new StepFailed("Install Chromium, Google Chrome or Microsoft Edge, then run this again.")

@@ -21,6 +21,7 @@ export type BrowserEnd = {
   readonly reason: string
 }
 
+const LANGUAGE = "zh-CN"
 /** A browser that is asked to close gets this long before it is killed. */
 const CLOSE_MS = 1500
 
@@ -40,6 +41,7 @@ export class BrowserProcess {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // A group of its own: Ctrl+C in the terminal reaches the host alone, which ends the browser in order.
       detached: process.platform !== "win32",
+      env: { ...process.env, LANGUAGE: LANGUAGE.replace("-", "_") },
     })
     this.#process = child
     const [, , errors, writing, reading] = child.stdio
@@ -73,6 +75,8 @@ export function windowArguments(settings: BrowserSettings, frame: WindowFrame): 
     "--disable-background-timer-throttling",
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
+    // The browser's own dialogs speak Chinese too. Linux asks the environment instead, see below.
+    `--lang=${LANGUAGE}`,
     "--no-first-run",
     "--no-default-browser-check",
     "--hide-crash-restore-bubble",
