@@ -1,0 +1,91 @@
+// The controller on a real runtime, with a vehicle that speaks MAVLink.
+import { expect, test } from "vitest"
+import { linkVehicle } from "../../../test/support/meetVehicle"
+import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
+import { encodeFrame } from "../../../test/vehicle/wire"
+import { OverviewController } from "./OverviewController"
+
+async function overviewOf(options: VehicleOptions = {}) {
+  const meeting = await linkVehicle(options)
+  const overview = new OverviewController(meeting.clock)
+  overview.attach(meeting.runtime)
+  return { ...meeting, overview }
+}
+
+const textOf = (overview: OverviewController, id: string) =>
+  overview.getSnapshot().fields.find(field => field.id === id)?.text
+
+test("shows the vehicle's values, and nothing of them once they are older than five seconds", async () => {
+  const { clock, vehicle, overview } = await overviewOf({ parameters: { SCHED_LOOP_RATE: 400 } })
+  vehicle.telemetry.GLOBAL_POSITION_INT = { lat: 399000000, lon: 1164000000, relative_alt: 12_400, vz: -83 }
+  await clock.passAsync(5000)
+  const now = overview.getSnapshot()
+  expect(now).toMatchObject({
+    connected: true,
+    silent: false,
+    identity: { vehicle: "ArduCopter", systemId: 1, armed: false, flightMode: "Stabilize" },
+    battery: { total: { text: "16.2" }, averageCell: { text: "4.05" }, cells: 4 },
+    gps: { fix: "RTK Fixed", hdop: { text: "1.21" } },
+    cpu: { load: { text: "23.5" } },
+    hud: { altitude: { text: "12.4" }, climb: { text: "0.8" }, power: { text: "8.1", unit: "W" } },
+  })
+
+  vehicle.silent = true
+  await clock.passAsync(5500)
+  expect(overview.getSnapshot()).toMatchObject({
+    connected: true,
+    silent: true,
+    battery: { total: { text: "—", state: "stale" } },
+    hud: { climb: { text: "—", state: "stale" } },
+    prearm: { state: "stale" },
+  })
+
+  vehicle.hangUp()
+  await clock.passAsync(100)
+  expect(overview.getSnapshot()).toMatchObject({ connected: false, identity: {}, messages: [] })
+  expect(overview.getSnapshot().hud.altitude.state).toBe("missing")
+})
+
+test.each([
+  ["guesses the cells from the first voltage", {}, [16_800, 12_000], 4],
+  ["the vehicle's own setting counts first", { OSD_CELL_COUNT: 6 }, [16_800], 6],
+  ["the vehicle's setting can ask for none", { OSD_CELL_COUNT: -1 }, [16_800], undefined],
+])("%s", async (_name, parameters, voltages, cells) => {
+  const { clock, vehicle, runtime, overview } = await overviewOf({ parameters })
+  await clock.passAsync(1500)
+  const ready = runtime.requestParameterList({ strategy: "parameter-protocol" })
+  await clock.passAsync(2000)
+  await ready
+  for (const voltage_battery of voltages) {
+    vehicle.telemetry.SYS_STATUS = { voltage_battery }
+    await clock.passAsync(2000)
+  }
+  expect(overview.getSnapshot().battery.cells).toBe(cells)
+})
+
+test("offers every field that anybody has sent, but takes readings from the vehicle alone", async () => {
+  const { clock, vehicle, overview } = await overviewOf()
+  await clock.passAsync(3000)
+  const radio = { system: 51, component: 68, sequence: 0 }
+  vehicle.sayBytes(encodeFrame("SYS_STATUS", { load: 990, voltage_battery: 9000 }, radio))
+  await clock.passAsync(300)
+  expect(textOf(overview, "51:68:SYS_STATUS.load")).toBe("990")
+  expect(textOf(overview, "1:1:SYS_STATUS.load")).toBe("235")
+  expect(overview.getSnapshot().cpu.load.text).toBe("23.5")
+})
+
+test("keeps the user's choice of fields as long as their vehicle is there", async () => {
+  const { clock, vehicle, overview } = await overviewOf()
+  await clock.passAsync(3000)
+  const raw = "1:1:ATTITUDE.rollRad"
+  overview.selectFields([raw, "load"])
+  expect(overview.getSnapshot().selectedFields.map(({ label }) => label)).toEqual([
+    "ATTITUDE.rollRad",
+    "CPU 负载",
+  ])
+  for (const wrong of [[], ["alt", "alt"], ["no such field"]])
+    expect(() => overview.selectFields(wrong)).toThrow()
+  vehicle.hangUp()
+  await clock.passAsync(100)
+  expect(overview.getSnapshot().selectedIds).toEqual(["load"])
+})
