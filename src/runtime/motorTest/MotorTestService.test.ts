@@ -1,0 +1,167 @@
+// Motors of a scripted quad X turn for as long as they were told to, or until a stop. A story lists what the
+// vehicle heard: seconds since the request, then "start" or "stop" and the place in the test order.
+import { expect, test } from "vitest"
+import { meetVehicle } from "../../../test/support/meetVehicle"
+import type { Fields } from "../../../test/vehicle/wire"
+import type { MotorTestRequest } from "./motorTestPolicy"
+
+const DO_MOTOR_TEST = 209
+const QUAD = {
+  FRAME_CLASS: 1,
+  FRAME_TYPE: 1,
+  SERVO1_FUNCTION: 33,
+  SERVO2_FUNCTION: 34,
+  SERVO3_FUNCTION: 35,
+  SERVO4_FUNCTION: 36,
+}
+const LEVEL = { throttlePercent: 10, durationSeconds: 2 }
+const M1: MotorTestRequest = { outputChannel: 1, ...LEVEL }
+const SEQUENCE: MotorTestRequest = { runAllOutputs: true, ...LEVEL }
+const TOGETHER: MotorTestRequest = { runAllOutputsSimultaneous: true, ...LEVEL }
+const ACCEPTED = 0
+const DENIED = 2
+
+async function bench() {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: QUAD })
+  const startMs = clock.nowUnixMs()
+  const story: string[] = []
+  vehicle.onCommand(DO_MOTOR_TEST, ([place, , throttle]) => {
+    const seconds = Math.round((clock.nowUnixMs() - startMs) / 100) / 10
+    story.push(`${seconds} ${throttle === 0 ? "stop" : "start"} ${place}`)
+    return ACCEPTED
+  })
+  const state = () => runtime.getSnapshot().motorTest
+  return { clock, vehicle, runtime, story, state }
+}
+
+test("one motor turns for its time, named by its place in the test order", async () => {
+  const { clock, vehicle, runtime, state } = await bench()
+  const started = runtime.runMotorTest({ ...M1, outputChannel: 2 })
+  await clock.passAsync(10, 1)
+  await started
+  expect(vehicle.heard("COMMAND_LONG").at(-1)).toMatchObject({ params: [3, 0, 10, 2, 1, 0, 0] })
+  expect(state()).toMatchObject({
+    status: "running",
+    activeOutputChannels: [2],
+    selectedMotorNumber: 2,
+    summary: "Motor test running on OUT2 / M2 at 10% for 2.0 seconds.",
+  })
+  await clock.passAsync(2200)
+  expect(state().status).toBe("running")
+  await clock.passAsync(100)
+  expect(state()).toMatchObject({ status: "succeeded", activeOutputChannels: [] })
+})
+
+test("four motors turn one after the other", async () => {
+  const { clock, runtime, story, state } = await bench()
+  void runtime.runMotorTest(SEQUENCE)
+  await clock.passAsync(12_000, 10)
+  expect(story).toEqual(["0 start 1", "2.5 start 3", "5 start 4", "7.5 start 2"])
+  expect(state()).toMatchObject({ status: "succeeded", selectedOutputCount: 4 })
+})
+
+test("a sequence stops at once on request, and starts no further motor", async () => {
+  const { clock, runtime, story, state } = await bench()
+  void runtime.runMotorTest(SEQUENCE)
+  await clock.passAsync(3000, 10)
+  const stopped = runtime.stopMotorTest()
+  await clock.passAsync(10_000, 10)
+  expect(await stopped).toEqual({ sent: true, acknowledged: true })
+  expect(story).toEqual(["0 start 1", "2.5 start 3", "3 stop 3"])
+  expect(state()).toMatchObject({ status: "failed", activeOutputChannels: [] })
+  expect(await runtime.stopMotorTest()).toEqual({ sent: false, acknowledged: true })
+})
+
+test("all motors stop together, without waiting for each other's answers", async () => {
+  const { clock, vehicle, runtime, story } = await bench()
+  void runtime.runMotorTest(TOGETHER)
+  await clock.passAsync(1000, 10)
+  vehicle.whenSaying("COMMAND_ACK", { delayMs: 500 })
+  const stopped = runtime.stopMotorTest()
+  await clock.passAsync(1000, 10)
+  expect(story).toEqual([
+    ...["0 start 1", "0 start 3", "0 start 4", "0 start 2"],
+    ...["1 stop 1", "1 stop 3", "1 stop 4", "1 stop 2"],
+  ])
+  expect(await stopped).toEqual({ sent: true, acknowledged: true })
+})
+
+test.each<[string, number, boolean]>([
+  ["every answer comes", 0, true],
+  ["one of four answers is lost", 1, false],
+])("a stop counts as acknowledged when %s", async (_name, times, acknowledged) => {
+  const { clock, vehicle, runtime } = await bench()
+  void runtime.runMotorTest(TOGETHER)
+  await clock.passAsync(1000, 10)
+  vehicle.whenSaying("COMMAND_ACK", { lose: true, times, where: isMotorAnswer })
+  const stopped = runtime.stopMotorTest()
+  await clock.passAsync(4000, 10)
+  expect(await stopped).toEqual({ sent: true, acknowledged })
+})
+
+const isMotorAnswer = ({ command }: Fields) => command === DO_MOTOR_TEST
+
+test("the late answer to the start does not pass for the answer to the stop", async () => {
+  const { clock, vehicle, runtime, story } = await bench()
+  const delay = vehicle.whenSaying("COMMAND_ACK", { delayMs: 1000, where: isMotorAnswer })
+  const started = runtime.runMotorTest(M1)
+  await clock.passAsync(500, 10)
+  delay()
+  vehicle.whenSaying("COMMAND_ACK", { lose: true, where: isMotorAnswer })
+  const stopped = runtime.stopMotorTest()
+  await clock.passAsync(5000, 10)
+  expect(await stopped).toEqual({ sent: true, acknowledged: false })
+  await started
+  // The start that was answered after the stop is stopped once more.
+  expect(story).toEqual(["0 start 1", "0.5 stop 1", "1 stop 1"])
+})
+
+test("a refused motor stops those that turn already, and says why", async () => {
+  const { clock, vehicle, runtime, story, state } = await bench()
+  vehicle.onCommand(DO_MOTOR_TEST, ([place, , throttle]) => {
+    story.push(`${throttle === 0 ? "stop" : "start"} ${place}`)
+    return place === 4 && throttle !== 0 ? DENIED : ACCEPTED
+  })
+  const failed = runtime.runMotorTest(TOGETHER).catch((error: Error) => error.message)
+  await clock.passAsync(1000, 10)
+  expect(await failed).toMatch("Autopilot rejected DO_MOTOR_TEST (DENIED).")
+  expect(story).toEqual(["start 1", "start 3", "start 4", "stop 1", "stop 3", "stop 4"])
+  expect(state()).toMatchObject({ status: "failed", summary: await failed })
+})
+
+test("a slider moved to another motor stops the first one; on the same motor it only changes the level", async () => {
+  const { clock, runtime, story } = await bench()
+  const options = { replaceRunningTest: true }
+  for (const request of [M1, { ...M1, throttlePercent: 12 }, { ...M1, outputChannel: 2 }]) {
+    void runtime.runMotorTest(request, options)
+    await clock.passAsync(500, 10)
+  }
+  expect(story).toEqual(["0 start 1", "0.5 start 1", "1 stop 1", "1 start 3"])
+})
+
+test("a replacement with other outputs is refused and leaves the running test alone", async () => {
+  const { clock, runtime, state } = await bench()
+  const some = (outputChannels: readonly number[]) => ({ ...TOGETHER, outputChannels })
+  const options = { replaceRunningTest: true, allowMappedMotorSequence: true }
+  void runtime.runMotorTest(some([1, 2]), options)
+  await clock.passAsync(500, 10)
+  await expect(runtime.runMotorTest(some([1, 3]), options)).rejects.toThrow(
+    "Stop the current test before changing selected outputs.",
+  )
+  expect(state()).toMatchObject({ status: "running", activeOutputChannels: [1, 2] })
+})
+
+test("a disconnect first stops the motors, but does not wait for ever", async () => {
+  const { clock, vehicle, runtime, story } = await bench()
+  void runtime.runMotorTest(M1)
+  await clock.passAsync(500, 10)
+  vehicle.whenSaying("COMMAND_ACK", { lose: true })
+  const startMs = clock.nowUnixMs()
+  let endedAfterMs = 0
+  runtime.disconnect().then(() => {
+    endedAfterMs = clock.nowUnixMs() - startMs
+  })
+  await clock.passAsync(3000, 10)
+  expect(story).toEqual(["0 start 1", "0.5 stop 1"])
+  expect(endedAfterMs).toBe(1000)
+})

@@ -1,0 +1,57 @@
+// A runtime and the scripted vehicle, linked on one fake clock:
+//   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { RC1_MIN: 1100 } })
+//   vehicle.text("PreArm: Compass not healthy", 2)
+//   await clock.passAsync(100)
+//   expect(runtime.getSnapshot().preArmStatus.healthy).toBe(false)
+import { COPTER_METADATA, PLANE_METADATA, ROVER_METADATA, SUB_METADATA } from "../../src/metadata/profiles"
+import { MavlinkCodec } from "../../src/protocol/MavlinkCodec"
+import { MavlinkSession } from "../../src/protocol/MavlinkSession"
+import { ArduPilotRuntime, type RuntimeOptions } from "../../src/runtime/ArduPilotRuntime"
+import { connectInProcess } from "../vehicle/inProcess"
+import { ScriptedVehicle, type VehicleOptions } from "../vehicle/ScriptedVehicle"
+import { FakeScheduler } from "./FakeScheduler"
+
+export type Meeting = {
+  readonly clock: FakeScheduler
+  readonly vehicle: ScriptedVehicle
+  readonly runtime: ArduPilotRuntime
+}
+
+/** Linked, but the vehicle has not said anything yet. */
+export async function linkVehicle(
+  options: VehicleOptions = {},
+  runtimeOptions: RuntimeOptions = {},
+): Promise<Meeting> {
+  const clock = new FakeScheduler()
+  const vehicle = new ScriptedVehicle({ clock, ...options })
+  const session = new MavlinkSession(connectInProcess(vehicle), new MavlinkCodec(), undefined, {
+    scheduler: clock,
+  })
+  const runtime = new ArduPilotRuntime(session, COPTER_METADATA, {
+    scheduler: clock,
+    // A display that draws fifty times a second.
+    requestFrame: draw => clock.schedule(draw, 20),
+    metadataByVehicle: {
+      ArduCopter: COPTER_METADATA,
+      ArduPlane: PLANE_METADATA,
+      ArduRover: ROVER_METADATA,
+      ArduSub: SUB_METADATA,
+    },
+    ...runtimeOptions,
+  })
+  await runtime.connect()
+  return { clock, vehicle, runtime }
+}
+
+/** Linked and identified, with all parameters read. */
+export async function meetVehicle(
+  options: VehicleOptions = {},
+  runtimeOptions: RuntimeOptions = {},
+): Promise<Meeting> {
+  const meeting = await linkVehicle(options, runtimeOptions)
+  const { clock, runtime } = meeting
+  const ready = runtime.requestParameterList({ strategy: "parameter-protocol" })
+  await clock.passAsync(2000)
+  await ready
+  return meeting
+}
