@@ -5,12 +5,14 @@ import "../ui/styles/index.css"
 import "./styles/index.css"
 import { loadWorkbook } from "../metadata/workbookData"
 import { browserScheduler } from "../runtime/browserScheduler"
+import { drawCorvaneAttitude } from "../ui/attitudeDial"
 import { dialogs } from "../ui/dialogs"
 import { installKeyboard } from "../ui/keyboard"
 import { installParameterHelp } from "../ui/parameterHelp"
 import { corvanePatchHTML } from "../ui/patch"
 import { installSearchableSelects } from "../ui/searchableSelect"
 import { installUpdateDialog } from "../ui/updatePrompt"
+import { paintWorkspaceTexture } from "../ui/workspaceTexture"
 import { AppShell } from "./AppShell"
 import { Appearance } from "./appearance/Appearance"
 import { backgroundStore } from "./appearance/backgroundStore"
@@ -28,9 +30,11 @@ document.body.innerHTML = String(shellFrame(APP_VERSION))
 installParameterHelp()
 installSearchableSelects()
 installKeyboard()
+paintWorkspaceTexture()
 installUpdateDialog(globalThis.nimbrelDesktop?.updates)
 globalThis.corvanePatchHTML = corvanePatchHTML
 globalThis.corvaneDialogs = dialogs
+globalThis.drawCorvaneAttitude = drawCorvaneAttitude
 
 const controllers = createControllers()
 addEventListener("beforeunload", event => {
