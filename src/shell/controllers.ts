@@ -4,6 +4,7 @@
 // To add a controller, give its place in `Controllers` its own type and build it in `createControllers`.
 // Places without a line there are not built yet; whoever reads them finds them missing.
 import type { ExpertSwitch, PageController, SnapshotSource } from "../contracts/pages"
+import { LogReviewController } from "../logreview/screen/LogReviewController"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
@@ -60,7 +61,7 @@ export type Controllers = {
 
   // Logs, scripts, inspector
   readonly logRecording?: ExpertController
-  readonly logReview?: SnapshotSource<unknown>
+  readonly logReview?: LogReviewController
   readonly scripting?: VehicleController
   readonly inspector?: ExpertController
   readonly tlogRecording: TlogRecorder
@@ -74,6 +75,7 @@ export function createControllers(): Controllers {
     linkSecurity: new LinkSecurityController(),
     overview: new OverviewController(browserScheduler),
     parameterReading: new ParameterReadingController(),
+    logReview: new LogReviewController(),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
     parameterTable: new ParameterTableModel(createParameterFileCodec(Date.now)),
   }

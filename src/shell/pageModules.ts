@@ -31,7 +31,17 @@ export const PAGE_MODULES: readonly PageModule[] = [
   { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"] },
   { name: "飞行概览", global: "corvaneFlightPlannerUI", pages: ["planner"] },
   { name: "日志记录", global: "corvaneLogsUI", pages: ["logs"] },
-  { name: "日志解析", global: "corvaneLogReviewUI", pages: ["log-review"] },
+  {
+    name: "日志解析",
+    global: "corvaneLogReviewUI",
+    pages: ["log-review"],
+    load: async ({ logReview, saveLogReview, saveLogReviewImage }) =>
+      logReview &&
+      (await import("../logreview/screen/LogReviewScreen")).createLogReviewScreen(logReview, {
+        saveText: saveLogReview,
+        savePicture: saveLogReviewImage,
+      }),
+  },
   { name: "VTX 图传", global: "corvaneVtxUI", pages: ["vtx"] },
   { name: "OSD 布局", global: "corvaneOsdUI", pages: ["osd"] },
   { name: "MAVFTP 文件", global: "corvaneFilesUI", pages: ["files"] },

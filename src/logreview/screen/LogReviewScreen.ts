@@ -1,0 +1,172 @@
+// The log review as a page: opens files, shows how far they are, holds the time range, and shows one tab. What
+// the user has chosen stays while other pages are shown; only another log resets it.
+import "./logReview.css"
+import type { LogReviewState, TimeRange } from "../../contracts/logReview"
+import type { PageView } from "../../contracts/pages"
+import { errorText } from "../../protocol/errorText"
+import { createScreen, html, pageHead, tabs } from "../../ui/kit"
+import type { ScreenEvents } from "../../ui/screen"
+import { fileActions, fileLine, noLog, rangeForm, statusLine } from "./frameMarkup"
+import type { LogReviewController } from "./LogReviewController"
+import type { ReviewFrame, ReviewTab } from "./ReviewTab"
+import { LOG_REVIEW_TABS, type TabEntry } from "./tabs"
+import { checkRange, pan, wholeLog, zoomIn } from "./timeWindow"
+
+export type LogReviewHost = {
+  readonly saveText: (name: string, text: string) => void
+  readonly savePicture: (name: string, picture: Blob) => Promise<void>
+}
+
+export function createLogReviewScreen(
+  review: LogReviewController,
+  host: LogReviewHost,
+  entries: readonly TabEntry[] = LOG_REVIEW_TABS,
+): PageView {
+  let message = ""
+  let timeRange: TimeRange = { start: 0, end: 1 }
+  let cursorTime = 0
+  let stateKey = ":empty"
+  let page: HTMLElement | undefined
+  /** Typed into the range form, but not yet applied. */
+  const drafts = new Map<string, string>()
+
+  const duration = () => review.getSnapshot().summary?.duration ?? 0
+  const logName = () => review.getSnapshot().fileName.replace(/\.(bin|log)$/i, "")
+  const setRange = (range: TimeRange) => {
+    timeRange = range
+    drafts.clear()
+  }
+
+  const frame: ReviewFrame = {
+    review,
+    timeRange: () => timeRange,
+    applyTimeRange: range => {
+      setRange(checkRange(range, duration()))
+      cursorTime = Math.min(range.end, Math.max(range.start, cursorTime))
+      review.clearSpectrum()
+      active().enter?.()
+      screen.redraw()
+    },
+    run: async action => {
+      message = ""
+      try {
+        await action()
+      } catch (error) {
+        message = errorText(error, String(error))
+      }
+      screen.redraw()
+    },
+    redraw: () => screen.redraw(),
+    saveText: (suffix, text) => host.saveText(logName() + suffix, text),
+    savePicture: async id => {
+      const canvas = page?.querySelector(`canvas#${id}`)
+      if (!(canvas instanceof HTMLCanvasElement)) return
+      const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, "image/png"))
+      if (picture) await host.savePicture(`${logName()}-${id}.png`, picture)
+    },
+  }
+
+  const offered = entries.flatMap(({ id, label, make }) => (make ? [{ id, label, tab: make(frame) }] : []))
+  let activeId = offered[0]?.id ?? ""
+  const active = (): ReviewTab => (offered.find(({ id }) => id === activeId) ?? offered[0])?.tab ?? NO_TAB
+
+  /** Another file, or another status of it. Followed for good, since a log also loads behind other pages. */
+  const followLog = () => {
+    const state = review.getSnapshot()
+    const key = `${state.fileName}:${state.status}`
+    if (key === stateKey) return
+    stateKey = key
+    message = ""
+    setRange(
+      state.importPlan?.range ?? (state.summary ? wholeLog(state.summary.duration) : { start: 0, end: 1 }),
+    )
+    cursorTime = timeRange.start
+    for (const { tab } of offered) tab.reset(state)
+  }
+  review.subscribe(followLog)
+
+  const showTab = (id: string) => {
+    active().leave?.()
+    activeId = id
+    active().enter?.()
+    screen.redraw()
+  }
+  const moveRange = (move: () => TimeRange) => frame.run(() => frame.applyTimeRange(move()))
+  const actions: Readonly<Record<string, () => void>> = {
+    "open-log": () => page?.querySelector<HTMLInputElement>("#lr-file")?.click(),
+    close: () => review.close(),
+    cancel: () => review.cancel(),
+    "reset-range": () => moveRange(() => wholeLog(duration())),
+    "zoom-in": () => moveRange(() => zoomIn(timeRange, duration(), cursorTime)),
+    "pan-left": () => moveRange(() => pan(timeRange, duration(), -1)),
+    "pan-right": () => moveRange(() => pan(timeRange, duration(), 1)),
+  }
+
+  const screen = createScreen({
+    follow: [review],
+    draw: () => {
+      const state: LogReviewState = review.getSnapshot()
+      const { summary } = state
+      return html`
+        <div class="log-review">
+          ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
+          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeId)}${statusLine(state, message)}</div>
+          ${summary && rangeForm(summary, timeRange, drafts)}
+          ${summary ? active().draw(summary) : noLog(state)}
+        </div>`
+    },
+    drawn: root => active().drawn?.(root),
+    shown: root => {
+      page = root
+      active().enter?.()
+      // Charts are as wide as the page, and their words wait for the fonts.
+      const redrawCharts = () => active().drawn?.(root)
+      const size = new ResizeObserver(redrawCharts)
+      size.observe(root)
+      document.fonts.addEventListener("loadingdone", redrawCharts)
+      return () => {
+        size.disconnect()
+        document.fonts.removeEventListener("loadingdone", redrawCharts)
+        active().leave?.()
+        page = undefined
+      }
+    },
+    on: {
+      ...Object.assign({}, ...offered.map(({ tab }): ScreenEvents => tab.on)),
+      "click [data-lr]": element => actions[element.dataset.lr ?? ""]?.(),
+      "click [data-tab]": element => showTab(element.dataset.tab ?? activeId),
+      "change #lr-file": element => {
+        const [file] = element.files ?? []
+        if (file) void review.open(file)
+        // So that the same file can be chosen again.
+        if (element instanceof HTMLInputElement) element.value = ""
+      },
+      "input #lr-range [name]": element => {
+        drafts.set(element.getAttribute("name") ?? "", element.value ?? "")
+      },
+      "submit #lr-range": (form, event) => {
+        event.preventDefault()
+        const values = new FormData(form as HTMLElement as HTMLFormElement)
+        moveRange(() => ({ start: Number(values.get("start")), end: Number(values.get("end")) }))
+      },
+      "dragover .log-review": (element, event) => {
+        if (!(event instanceof DragEvent) || !event.dataTransfer?.types.includes("Files")) return
+        event.preventDefault()
+        element.dataset.drop = ""
+      },
+      "dragleave .log-review": (element, event) => {
+        const target = event instanceof DragEvent ? event.relatedTarget : null
+        if (!(target instanceof Node && element.contains(target))) delete element.dataset.drop
+      },
+      "drop .log-review": (element, event) => {
+        delete element.dataset.drop
+        const [file] = (event instanceof DragEvent && event.dataTransfer?.files) || []
+        event.preventDefault()
+        if (file) void review.open(file)
+      },
+    },
+  })
+  return screen
+}
+
+const NO_TAB: ReviewTab = { reset: () => {}, draw: () => html``, on: {} }

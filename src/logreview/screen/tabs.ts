@@ -1,0 +1,20 @@
+// The tabs of the log review, in the order of the tab bar. Those without `make` are not built yet.
+import { createFftTab } from "./fft/FftTab"
+import type { ReviewFrame, ReviewTab } from "./ReviewTab"
+
+export type TabEntry = {
+  readonly id: string
+  readonly label: string
+  readonly make?: (frame: ReviewFrame) => ReviewTab
+}
+
+export const LOG_REVIEW_TABS: readonly TabEntry[] = [
+  { id: "overview", label: "飞行总览" },
+  { id: "data", label: "数据浏览" },
+  { id: "params", label: "日志参数" },
+  { id: "hardware", label: "硬件报告" },
+  { id: "mag", label: "MAGFit 罗盘" },
+  { id: "auto", label: "自动分析" },
+  { id: "pid", label: "PID 分析" },
+  { id: "fft", label: "滤波 FFT", make: createFftTab },
+]
