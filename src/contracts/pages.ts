@@ -97,20 +97,15 @@ export type OverviewSensor = {
   readonly state: "healthy" | "unhealthy" | "stale" | "unknown"
 }
 
-/** The board in our catalogue. */
+/** The board in our catalogue, with what its picture shows. */
 export type BoardResource = {
   readonly name: string
+  /** The microcontroller, for example "STM32H743". */
+  readonly chip?: string
+  readonly outputCount: number
   readonly sourceUrl: string
   readonly documentationUrl?: string
   readonly wiringUrl?: string
-  readonly photos: readonly BoardPhoto[]
-}
-
-export type BoardPhoto = {
-  readonly path: string
-  readonly label: string
-  /** The picture shows the board's family, not this very product. */
-  readonly family: boolean
 }
 
 export type OverviewIdentity = {

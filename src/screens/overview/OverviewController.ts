@@ -7,7 +7,6 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { ListenerSet } from "../../protocol/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { inferCells, isCellCount, type KnownCells } from "./batteryCells"
-import type { FindBoard } from "./boardResource"
 import { isConnected, overviewSnapshot } from "./overviewSnapshot"
 import { DEFAULT_OVERVIEW_FIELDS, OVERVIEW_QUICK_FIELDS } from "./quickFields"
 import { ReceivedMessages } from "./ReceivedMessages"
@@ -28,7 +27,6 @@ type Followed = {
 
 export class OverviewController implements PageController<OverviewSnapshot, OverviewRuntime> {
   readonly #clock: Scheduler
-  readonly #findBoard: FindBoard
   readonly #listeners = new ListenerSet<void>()
   #followed: Followed | undefined
   #received = new ReceivedMessages()
@@ -38,9 +36,8 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   #selectedIds: readonly string[] = DEFAULT_OVERVIEW_FIELDS
   #snapshot: OverviewSnapshot
 
-  constructor(clock: Scheduler, findBoard: FindBoard = () => undefined) {
+  constructor(clock: Scheduler) {
     this.#clock = clock
-    this.#findBoard = findBoard
     this.#snapshot = this.#project()
   }
 
@@ -142,7 +139,6 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
       readings,
       cells: this.#cells,
       selectedIds: this.#selectedIds,
-      findBoard: this.#findBoard,
     })
   }
 }

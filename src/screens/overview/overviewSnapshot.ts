@@ -2,7 +2,7 @@
 import type { OverviewIdentity, OverviewSnapshot } from "../../contracts/pages"
 import type { RuntimeSnapshot, StatusTextEntry } from "../../contracts/vehicle"
 import { cellsInUse, type KnownCells } from "./batteryCells"
-import { type FindBoard, findBoardResource } from "./boardResource"
+import { findBoardResource } from "./boardResource"
 import { parameterFacts } from "./parameterFacts"
 import type { ReceivedMessages } from "./ReceivedMessages"
 import { numberOf, type ReadingMaker } from "./readings"
@@ -20,7 +20,6 @@ export type OverviewFacts = {
   readonly readings: VehicleReadings
   readonly cells: KnownCells
   readonly selectedIds: readonly string[]
-  readonly findBoard: FindBoard
 }
 
 /** The link is up, and the vehicle has said who it is. */
@@ -38,7 +37,7 @@ export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
   const { altitude, groundSpeed, climb, voltage, current, power, satellites, hdop } = readings
   const stats = facts.runtime?.parameterStats
   const fix = gpsFixText(live?.gpsReceiver, nowMs)
-  const resource = findBoardResource(runtime?.hardware.board, facts.findBoard)
+  const resource = findBoardResource(runtime?.hardware.board)
   const cellCount = cellsInUse(table?.osdCellCount, cells)
   const totalV = numberOf(voltage)
   const cellV = totalV !== undefined && cellCount ? totalV / cellCount : undefined
