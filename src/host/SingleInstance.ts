@@ -4,12 +4,14 @@ import { randomBytes, randomUUID } from "node:crypto"
 import { link, readFile, rename, rm, writeFile } from "node:fs/promises"
 import { connect, createServer, type Server } from "node:net"
 import { join } from "node:path"
+import { setTimeout as pause } from "node:timers/promises"
 import { listen } from "./web/listen"
 
 type Note = { readonly port: number; readonly secret: string; readonly processId: number }
 
-/** A host that is busy starting may take a while to answer. */
-const ANSWER_MS = 5000
+/** So long a second start waits for a first one that is busy, or just about to end. */
+const PATIENCE_MS = 5000
+const RETRY_MS = 100
 const DONE = "shown"
 
 export class SingleInstance {
@@ -23,27 +25,32 @@ export class SingleInstance {
     this.#note = note
   }
 
-  /** Nothing when another host runs already; that one has been asked to show its window. */
-  static async claim(folder: string, onSecondStart: () => void): Promise<SingleInstance | undefined> {
+  /**
+   * Nothing when another host runs already; that one has been asked to show its window. `onSecondStart` returns false
+   * when this host is ending, and the second one takes over.
+   */
+  static async claim(folder: string, onSecondStart: () => boolean): Promise<SingleInstance | undefined> {
     const noteFile = join(folder, "running.json")
     const secret = randomBytes(32).toString("hex")
     const server = createServer(socket => {
       socket.on("error", () => undefined)
       socket.once("data", asked => {
-        const isKnown = asked.toString() === secret
-        socket.end(isKnown ? DONE : "")
-        if (isKnown) onSecondStart()
+        socket.end(asked.toString() === secret && onSecondStart() ? DONE : "")
       })
     })
     const port = await listen(server, 0)
     const note = JSON.stringify({ port, secret, processId: process.pid } satisfies Note)
+    const deadline = performance.now() + PATIENCE_MS
     while (!(await leaveNote(noteFile, note))) {
       const found = await readFile(noteFile, "utf8").catch(() => "")
-      if (await askToShow(found)) {
+      const first = await askToShow(found)
+      if (first === "shown") {
         server.close()
         return undefined
       }
-      await removeNote(noteFile, found)
+      if (first === "gone") await removeNote(noteFile, found)
+      else if (performance.now() < deadline) await pause(RETRY_MS)
+      else throw new Error("The application runs already, but does not answer: end it, then start again.")
     }
     return new SingleInstance(noteFile, server, note)
   }
@@ -86,19 +93,19 @@ async function removeNote(noteFile: string, note: string): Promise<void> {
   await rm(aside, { force: true })
 }
 
-/** False when the note was left by a host that has ended without removing it. */
-async function askToShow(note: string): Promise<boolean> {
+/** "gone": it has ended without removing its note. */
+async function askToShow(note: string): Promise<"shown" | "gone" | "busy"> {
   let parsed: Note
   try {
     parsed = JSON.parse(note)
   } catch {
-    return false
+    return "gone"
   }
   const { port, secret, processId } = parsed
   const answer = await new Promise<string | undefined>(resolve => {
     const socket = connect({ host: "127.0.0.1", port })
     let text = ""
-    socket.setTimeout(ANSWER_MS, () => socket.destroy())
+    socket.setTimeout(PATIENCE_MS, () => socket.destroy())
     socket.on("connect", () => socket.write(secret))
     socket.on("data", chunk => {
       text += chunk
@@ -106,11 +113,8 @@ async function askToShow(note: string): Promise<boolean> {
     socket.on("error", () => resolve(undefined))
     socket.on("close", () => resolve(text))
   })
-  if (answer === DONE) return true
-  if (answer === undefined || !isRunning(processId)) return false
-  throw new Error(
-    `The application runs already, but does not answer. End process ${processId}, then start again.`,
-  )
+  if (answer === DONE) return "shown"
+  return answer === undefined || !isRunning(processId) ? "gone" : "busy"
 }
 
 function isRunning(processId: number): boolean {

@@ -18,20 +18,24 @@ test("one host runs per folder, and a second start calls the first", async () =>
     JSON.stringify({ port: 1, secret: "", processId: process.pid }),
   )
   let calls = 0
+  let isEnding = false
   const first = await SingleInstance.claim(folder, () => {
     calls += 1
+    // The one that comes while this one ends takes over.
+    if (isEnding) void first?.release()
+    return !isEnding
   })
   expect(first).toBeDefined()
-  expect(await SingleInstance.claim(folder, () => undefined)).toBeUndefined()
+  expect(await SingleInstance.claim(folder, () => true)).toBeUndefined()
   expect(calls).toBe(1)
-  await first?.release()
-  const next = await SingleInstance.claim(folder, () => undefined)
+  isEnding = true
+  const next = await SingleInstance.claim(folder, () => true)
   expect(next).toBeDefined()
   await next?.release()
 })
 
 test("of several starts at once one wins", async () => {
-  const claims = await Promise.all([1, 2, 3, 4].map(() => SingleInstance.claim(folder, () => undefined)))
+  const claims = await Promise.all([1, 2, 3, 4].map(() => SingleInstance.claim(folder, () => true)))
   const winners = claims.filter(claim => claim !== undefined)
   expect(winners).toHaveLength(1)
   await winners[0]?.release()

@@ -22,7 +22,7 @@ const MAIN_WINDOW = {
 /** Services that take longer to close are left behind. */
 const QUIT_MS = 2000
 
-export class DesktopApplication {
+export class DesktopStartup {
   readonly #options: StartOptions
   readonly #version: string
   readonly #sockets = new NativeSocketManager()
@@ -41,14 +41,17 @@ export class DesktopApplication {
   /** Resolves when the window shows its page. Fails with a sentence that says what to do. */
   async start(): Promise<void> {
     const { userDataFolder, contentRoot, developmentServer } = this.#options
-    this.#instance = await claimFolder(userDataFolder, () => void this.#showMainWindow())
+    this.#instance = await claimFolder(userDataFolder, () => {
+      if (!this.#quitting) void this.#showMainWindow()
+      return !this.#quitting
+    })
     if (!this.#instance) return this.quit(0)
     this.#shell = this.#createShell()
     await this.#bridge.start()
     if (!developmentServer) {
       this.#webHost = await startLocalWebHost(contentRoot, join(userDataFolder, "web-host.json"))
     }
-    await this.#openMainWindow()
+    await this.#createMainWindow()
   }
 
   /** Ends the process. */
@@ -104,14 +107,14 @@ export class DesktopApplication {
     if (!this.#webHost && !this.#options.developmentServer) return
     try {
       if (this.#mainWindow) await (await this.#mainWindow).show()
-      else await this.#openMainWindow()
+      else await this.#createMainWindow()
     } catch (failure) {
       // The window is just being closed, and the application with it.
       if (!this.#quitting) console.error(failure)
     }
   }
 
-  async #openMainWindow(): Promise<void> {
+  async #createMainWindow(): Promise<void> {
     if (!this.#shell) return
     const address = this.#options.developmentServer ?? `${this.#webHost?.url}/corvane.html`
     this.#mainWindow = this.#shell.openWindow({ ...MAIN_WINDOW, address: new URL(address).href })
@@ -119,7 +122,10 @@ export class DesktopApplication {
   }
 }
 
-async function claimFolder(folder: string, onSecondStart: () => void): Promise<SingleInstance | undefined> {
+async function claimFolder(
+  folder: string,
+  onSecondStart: () => boolean,
+): Promise<SingleInstance | undefined> {
   try {
     await mkdir(folder, { recursive: true })
     return await SingleInstance.claim(folder, onSecondStart)
