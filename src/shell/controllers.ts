@@ -20,6 +20,20 @@ import type { PlannerMode } from "./frame/flightMode"
 type VehicleController<Snapshot = unknown> = PageController<Snapshot, ArduPilotRuntime>
 type ExpertController = VehicleController & ExpertSwitch
 
+/** All that the video transmitter's controller sees of the vehicle. */
+export type VtxRuntimePort = Pick<
+  ArduPilotRuntime,
+  | "parameterRangeConfirmationAvailable"
+  | "getSnapshot"
+  | "subscribe"
+  | "setParameter"
+  | "downloadRemoteFile"
+  | "writeVtxTable"
+> & {
+  /** Reads the parameter table anew, and fails when that fails. */
+  readonly refreshParameters: () => Promise<void>
+}
+
 export type Controllers = {
   // Motors, outputs, tuning
   readonly servoConfiguration?: VehicleController
@@ -53,7 +67,7 @@ export type Controllers = {
   readonly linkSecurity: LinkSecurityController
   readonly canWorkbench?: ExpertController
   readonly osdConfiguration?: VehicleController
-  readonly vtxConfiguration?: SnapshotSource<unknown> & { readonly detach: () => void }
+  readonly vtxConfiguration?: PageController<unknown, VtxRuntimePort>
 
   // Flight planner and positioning
   readonly flightPlanner?: VehicleController<PlannerMode>
@@ -67,7 +81,10 @@ export type Controllers = {
   readonly tlogRecording: TlogRecorder
 
   // Firmware
-  readonly firmware?: SnapshotSource<{ readonly busy: boolean | string }> & { readonly detach: () => void }
+  readonly firmware?: SnapshotSource<{ readonly busy: boolean | string }> & {
+    readonly attach: (runtime: ArduPilotRuntime, usbConnected: boolean) => void
+    readonly detach: () => void
+  }
 }
 
 export function createControllers(): Controllers {

@@ -16,7 +16,7 @@ import { paintWorkspaceTexture } from "../ui/workspaceTexture"
 import { AppShell } from "./AppShell"
 import { Appearance } from "./appearance/Appearance"
 import { backgroundStore } from "./appearance/backgroundStore"
-import { absentConnection } from "./connection/absentConnection"
+import { createConnection } from "./connection/createConnection"
 import { createControllers } from "./controllers"
 import { APP_VERSION, type CorvaneLive, createFacade, hasUnsavedRecording } from "./facade"
 import { shellFrame } from "./frame/frame"
@@ -42,7 +42,7 @@ addEventListener("beforeunload", event => {
   if (hasUnsavedRecording(controllers)) event.preventDefault()
 })
 
-const live = createFacade(controllers, absentConnection)
+const live = createFacade(controllers, createConnection(controllers))
 globalThis.corvaneLive = live
 void startShell(live)
 // The window does not wait for it: until it is there, and if it fails, writing parameters is blocked and says why.

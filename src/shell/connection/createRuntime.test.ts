@@ -1,15 +1,7 @@
 import { expect, test } from "vitest"
-import { createDemoCopter, createDemoPlane, createDemoRover, createDemoSub } from "../simulator/demoVehicles"
 import { createTransport, type LinkChoice } from "./createRuntime"
 import { demoMotionEnabled, readDemoParamOverrides } from "./demoSwitches"
 import { parseTcpTarget, parseUdpTarget } from "./linkTargets"
-
-const demoVehicles = {
-  demo: createDemoCopter,
-  "demo-plane": createDemoPlane,
-  "demo-rover": createDemoRover,
-  "demo-sub": createDemoSub,
-}
 
 test.each([
   [":14550", { localPort: 14550 }],
@@ -66,10 +58,10 @@ test.each<[LinkChoice, string, string]>([
   [{ kind: "web-usb-serial" }, "web-usb-serial", "browser-usb-serial"],
   [{ kind: "demo-plane" }, "mock", "mock-arduplane"],
 ])("%j makes a link of kind %s", (link, kind, id) => {
-  expect(createTransport(link, demoVehicles)).toMatchObject({ kind, id })
+  expect(createTransport(link)).toMatchObject({ kind, id })
 })
 
 test("a port of the desktop needs the desktop", () => {
   const link: LinkChoice = { kind: "native-serial", path: "/dev/ttyACM0", baudRate: 115200 }
-  expect(() => createTransport(link, demoVehicles)).toThrow("桌面串口服务不可用。")
+  expect(() => createTransport(link)).toThrow("桌面串口服务不可用。")
 })

@@ -1,0 +1,91 @@
+// Turns a choice of link into a runtime that is ready to connect.
+//   const runtime = createRuntime({ kind: "tcp", target: "127.0.0.1:5760" })
+//   await runtime.connect()
+import type { Transport } from "../../contracts/link"
+import type { VehicleServiceMakers } from "../../contracts/services"
+import { COPTER_METADATA, PROFILES } from "../../metadata/profiles"
+import { MavlinkCodec } from "../../protocol/MavlinkCodec"
+import { MavlinkSession, type MavlinkSessionOptions } from "../../protocol/MavlinkSession"
+import { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import {
+  DirectSocketsTcpTransport,
+  DirectSocketsUdpTransport,
+} from "../../runtime/links/DirectSocketsTransport"
+import { NativeSocketTransport } from "../../runtime/links/NativeSocketTransport"
+import { WebSerialTransport } from "../../runtime/links/WebSerialTransport"
+import { WebSocketTransport } from "../../runtime/links/WebSocketTransport"
+import { WebUsbSerialTransport } from "../../runtime/links/WebUsbSerialTransport"
+import { createDemoTransport } from "../../simulator/demoTransport"
+import { demoMotionEnabled, readDemoParamOverrides } from "./demoSwitches"
+import { parseTcpTarget, parseUdpTarget } from "./linkTargets"
+
+export type LinkChoice =
+  /** A port that the desktop host opens. */
+  | { readonly kind: "native-serial"; readonly path: string; readonly baudRate: number }
+  /** A port that the browser granted. Without one the user picks it. */
+  | {
+      readonly kind: "web-serial"
+      readonly port?: SerialPort
+      readonly onPortSelected?: (port: SerialPort) => void
+    }
+  | { readonly kind: "web-usb-serial"; readonly device?: USBDevice }
+  | { readonly kind: "websocket"; readonly url: string }
+  /** Targets as normalizeLinkAddress makes them. */
+  | { readonly kind: "udp"; readonly target: string }
+  | { readonly kind: "tcp"; readonly target: string }
+  | { readonly kind: "demo" | "demo-plane" | "demo-rover" | "demo-sub" }
+
+const WEB_SERIAL_BUFFER_BYTES = 256 * 1024
+const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
+
+export function createRuntime(
+  link: LinkChoice,
+  sessionOptions?: MavlinkSessionOptions,
+  services: Partial<VehicleServiceMakers> = {},
+): ArduPilotRuntime {
+  const session = new MavlinkSession(createTransport(link), new MavlinkCodec(), undefined, sessionOptions)
+  return new ArduPilotRuntime(session, COPTER_METADATA, { services, metadataByVehicle: PROFILES })
+}
+
+/** On the desktop the host opens sockets and ports; a browser must have its own. */
+export function createTransport(link: LinkChoice): Transport {
+  const bridge = globalThis.nimbrelDesktop?.socket
+  switch (link.kind) {
+    case "native-serial": {
+      if (!bridge) throw new Error("桌面串口服务不可用。")
+      const { kind, path, baudRate } = link
+      return new NativeSocketTransport("desktop-serial", { bridge, kind, path, baudRate })
+    }
+    case "web-serial": {
+      const { kind: _, ...choice } = link
+      const speed = { baudRate: 115200, bufferSize: WEB_SERIAL_BUFFER_BYTES }
+      return new WebSerialTransport("browser-serial", { ...choice, ...speed })
+    }
+    case "web-usb-serial": {
+      const { kind: _, ...choice } = link
+      return new WebUsbSerialTransport("browser-usb-serial", { ...choice, portIndex: 0, readSize: 4096 })
+    }
+    case "websocket":
+      return new WebSocketTransport("browser-websocket", { url: link.url })
+    case "udp": {
+      const target = parseUdpTarget(link.target)
+      if (bridge) return new NativeSocketTransport("browser-udp", { bridge, kind: "udp", ...target })
+      if (!("remoteHost" in target)) return new DirectSocketsUdpTransport("browser-udp", target)
+      const { remoteHost: remoteAddress, remotePort } = target
+      return new DirectSocketsUdpTransport("browser-udp", { remoteAddress, remotePort })
+    }
+    case "tcp": {
+      const { host, port: remotePort } = parseTcpTarget(link.target) ?? DEFAULT_TCP_TARGET
+      if (bridge)
+        return new NativeSocketTransport("browser-tcp", { bridge, kind: "tcp", remoteHost: host, remotePort })
+      return new DirectSocketsTcpTransport("browser-tcp", { remoteAddress: host, remotePort })
+    }
+    default: {
+      const parameterOverrides = readDemoParamOverrides()
+      return createDemoTransport(link.kind, {
+        ...(parameterOverrides && { parameterOverrides }),
+        ...(!demoMotionEnabled() && { guidedMotionCadenceMs: 0 }),
+      })
+    }
+  }
+}
