@@ -47,7 +47,6 @@ export function filesPage(state: FileManagerState, pageError: string): Markup {
       missingDirectory !== undefined &&
       html`<div>${button(`创建 ${missingDirectory}`, { id: "file-create-missing", look: "accent", disabled: locks.change })}</div>`
     }
-    ${runningAction(state)}
     ${folder(state, locks)}`
 }
 
@@ -78,8 +77,8 @@ function tools(locks: Locks): Markup {
     </div>`
 }
 
+/** Stands in the place of the notes below the list, so that the list doesn't move. */
 function runningAction({ busy, progress: transfer }: FileManagerState): Markup {
-  if (!busy) return html``
   if (!transfer) return progress(undefined, { label: busy, text: `${busy} · 请稍候…` })
   const { bytesReceived, totalBytes } = transfer
   return progress(totalBytes > 0 ? (100 * bytesReceived) / totalBytes : undefined, {
@@ -115,12 +114,13 @@ function folder(state: FileManagerState, locks: Locks): Markup {
           explainNothing(state),
         )}
       </div>
-      <footer class="card-foot">
-        <p>SD 卡 / 闪存目录由固件决定。格式化将清空整个存储介质，包括日志、脚本与地形数据；删除文件夹会一并删除其中所有文件和子文件夹。</p>
-        <a href="${DOCUMENTATION}" target="_blank" rel="noopener">ArduPilot 文件系统说明 ↗</a>
-      </footer>
+      <footer class="card-foot">${state.busy ? runningAction(state) : NOTES}</footer>
     </section>`
 }
+
+const NOTES = html`
+        <p>SD 卡 / 闪存目录由固件决定。格式化将清空整个存储介质，包括日志、脚本与地形数据；删除文件夹会一并删除其中所有文件和子文件夹。</p>
+        <a href="${DOCUMENTATION}" target="_blank" rel="noopener">ArduPilot 文件系统说明 ↗</a>`
 
 function explainNothing({ busy, error, loaded }: FileManagerState): string {
   if (busy) return "正在读取或处理文件…"

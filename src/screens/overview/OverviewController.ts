@@ -8,7 +8,7 @@ import { ListenerSet } from "../../protocol/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { inferCells, isCellCount, type KnownCells } from "./batteryCells"
 import { isConnected, overviewSnapshot } from "./overviewSnapshot"
-import { DEFAULT_OVERVIEW_FIELDS, OVERVIEW_QUICK_FIELDS } from "./quickFields"
+import { DEFAULT_OVERVIEW_FIELDS, MAX_SELECTED_FIELDS, OVERVIEW_QUICK_FIELDS } from "./quickFields"
 import { ReceivedMessages } from "./ReceivedMessages"
 import { isCurrent, numberOf, readingsAt } from "./readings"
 import { readVehicle } from "./vehicleReadings"
@@ -16,7 +16,6 @@ import { readVehicle } from "./vehicleReadings"
 export type OverviewRuntime = Pick<ArduPilotRuntime, "subscribe" | "onMessage">
 
 const PUBLISH_PERIOD_MS = 250
-export const MAX_SELECTED_FIELDS = 16
 
 /** One runtime that is followed. Its last calls may come late: they reach nobody, once another one is there. */
 type Followed = {

@@ -1,4 +1,5 @@
 // The dialog that shows what a loaded file would change. It is open for as long as the model holds a file.
+import { shortestValueText } from "../../parameters/values"
 import {
   button,
   checkBox,
@@ -142,7 +143,12 @@ function dialogBody(
 
 const describeRow = ({ id, current, value, status, reason }: ImportPreviewRow): TableRow => ({
   key: id,
-  cells: [id, current ?? "—", value, `${STATUS_WORDS[status]} ${reason}`.trim()],
+  cells: [
+    id,
+    current === undefined ? "—" : shortestValueText(current),
+    shortestValueText(value),
+    `${STATUS_WORDS[status]} ${reason}`.trim(),
+  ],
 })
 
 function dialogFoot(

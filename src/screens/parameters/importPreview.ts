@@ -50,8 +50,9 @@ function previewRow(parameter: ImportedParameter, rules: PreviewRules): ImportPr
   const excluded = rules.exclusion(id)
   if (excluded) return { ...facts, status: "excluded", reason: excluded }
   if (!entry) return { ...facts, status: "missing", reason: "当前飞控不存在此参数" }
+  // What is there already needs no write, so nothing can be wrong with it.
+  if (parameterValuesEqual(entry.value, value, entry.paramType))
+    return { ...facts, status: "unchanged", reason: "" }
   const reason = rules.validate(entry, String(value))
-  if (reason) return { ...facts, status: "invalid", reason }
-  const isSame = parameterValuesEqual(entry.value, value, entry.paramType)
-  return { ...facts, status: isSame ? "unchanged" : "changed", reason: "" }
+  return { ...facts, status: reason ? "invalid" : "changed", reason }
 }

@@ -19,7 +19,6 @@ export function tablePage(
     ${pageHead("参数表", "PARAMETER TABLE", "", chip(describeTable(table), table.complete ? "accent" : "plain"))}
     ${tools(table, view)}
     ${actions(table)}
-    ${feedback(table, localError)}
     ${missingParameters(table)}
     <div class="parameter-columns">
       <section class="card parameter-directory">
@@ -30,7 +29,8 @@ export function tablePage(
         <nav aria-label="参数分类" data-island></nav>
       </section>
       ${results(page, view)}
-    </div>`
+    </div>
+    ${feedback(table, localError)}`
 }
 
 function describeTable({ connected, complete, context, rows }: ParameterTableSnapshot): string {
@@ -84,6 +84,7 @@ function actions(table: ParameterTableSnapshot): Markup {
     </div>`
 }
 
+/** At the foot of the page, where it moves nothing when it comes and goes. */
 function feedback({ error, progress, note, blocked }: ParameterTableSnapshot, localError: string): Markup {
   const trouble = localError || error
   const text = trouble || progress || note || blocked
