@@ -120,8 +120,14 @@ export class ArduPilotRuntime {
   }
 
   async #stopMotors(): Promise<void> {
-    const timeIsUp = new Promise<void>(resolve => this.#scheduler.schedule(resolve, MOTOR_STOP_MS))
-    await Promise.race([this.#domains.motorTest.stop(), timeIsUp])
+    await new Promise<void>(resolve => {
+      const timer = this.#scheduler.schedule(resolve, MOTOR_STOP_MS)
+      const stopped = () => {
+        timer.cancel()
+        resolve()
+      }
+      this.#domains.motorTest.stop().then(stopped, stopped)
+    })
   }
 
   // ---- Operations with a guard of their own

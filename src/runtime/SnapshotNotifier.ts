@@ -26,6 +26,7 @@ export class SnapshotNotifier {
   #pending: readonly Cancellable[] = []
   #isBatchWriting = false
   #bulkDepth = 0
+  #hasEnded = false
 
   constructor(port: SnapshotNotifierPort) {
     this.#port = port
@@ -44,7 +45,7 @@ export class SnapshotNotifier {
       this.flush()
       return
     }
-    if (this.#pending.length > 0) return
+    if (this.#pending.length > 0 || this.#hasEnded) return
     const isBulk = this.#isBatchWriting || this.#bulkDepth > 0 || this.#port.isTableStreaming()
     const flush = () => this.flush()
     this.#pending = [scheduler.schedule(flush, FALLBACK_MS), ...(isBulk ? [] : [requestFrame(flush)])]
@@ -53,6 +54,7 @@ export class SnapshotNotifier {
   /** Tells everybody now. */
   flush(): void {
     this.#cancel()
+    if (this.#hasEnded) return
     this.#port.reconcile()
     if (this.#listeners.size === 0) return
     const snapshot = this.#port.takeSnapshot()
@@ -85,9 +87,11 @@ export class SnapshotNotifier {
     this.flush()
   }
 
-  /** The last notification, if one was due. */
+  /** Tells what was still due. Afterwards nobody is told anything. */
   end(): void {
     if (this.#pending.length > 0) this.flush()
+    this.#listeners.clear()
+    this.#hasEnded = true
   }
 
   #cancel(): void {

@@ -3,6 +3,7 @@
 // saving fails, nothing is lost and stop() tries again.
 import { errorText } from "../protocol/errorText"
 import { ListenerSet } from "../protocol/ListenerSet"
+import { Turns } from "../protocol/Turns"
 
 const MAX_BYTES = 32 * 1024 * 1024
 const TIME_BYTES = 8
@@ -45,8 +46,8 @@ export class TlogRecorder {
   }
   #records: Uint8Array[] = []
   #name = ""
-  /** Grows whenever the link comes or goes. */
-  #revision = 0
+  /** A new one whenever the link comes or goes. */
+  readonly #turns = new Turns()
   #saving: Promise<void> | undefined
 
   constructor(ports: TlogRecorderPorts) {
@@ -63,7 +64,7 @@ export class TlogRecorder {
 
   setConnected(connected: boolean): void {
     if (connected === this.#state.connected) return
-    this.#revision++
+    this.#turns.begin()
     this.#state = { ...this.#state, connected }
     if (!connected && this.#state.active) void this.stop()
     this.#listeners.tell()
@@ -73,12 +74,11 @@ export class TlogRecorder {
     if (this.#state.busy || this.#state.active) return
     if (!this.#state.connected) throw new Error("请先连接飞控。")
     if (this.#state.bytes > 0) throw new Error("请先重试保存上一份 tlog。")
-    const revision = this.#revision
+    const isSameLink = this.#turns.join()
     this.#show({ busy: true, error: "" })
     try {
       if (!(await this.#ports.prepare())) return
-      if (!this.#state.connected || revision !== this.#revision)
-        throw new Error("连接已变化，请重新开启记录。")
+      if (!this.#state.connected || !isSameLink()) throw new Error("连接已变化，请重新开启记录。")
       this.#name = fileName(new Date(this.#ports.now()))
       this.#state = {
         ...this.#state,

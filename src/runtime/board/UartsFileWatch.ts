@@ -7,6 +7,7 @@ import type { AppendStatusEntry } from "../../contracts/services"
 import type { UartsFile, VehicleIdentity } from "../../contracts/vehicle"
 import { parseUartsText } from "../../parameters/uarts"
 import { errorText } from "../../protocol/errorText"
+import { Turns } from "../../protocol/Turns"
 
 const UARTS_FILE_PATH = "@SYS/uarts.txt"
 const READ_TIMEOUT_MS = 15_000
@@ -38,8 +39,8 @@ export class UartsFileWatch {
   /** The vehicle serves files, and the first read has begun. */
   #started = false
   #timer: Cancellable | undefined
-  /** Grows with every reset: a read that began before it belongs to an earlier link. */
-  #life = 0
+  /** One for each link. */
+  readonly #turns = new Turns()
 
   constructor(host: UartsFileWatchHost) {
     this.#host = host
@@ -83,17 +84,17 @@ export class UartsFileWatch {
   /** Never fails: the record tells how it went. */
   async fetch(): Promise<void> {
     if (!this.#host.vehicle()) return
-    const life = this.#life
+    const isCurrent = this.#turns.join()
     const { error: _, ...before } = this.#file
     this.#file = { ...before, status: "loading" }
     this.#host.emit()
     try {
       const text = await this.#read()
-      if (life !== this.#life) return
+      if (!isCurrent()) return
       this.#file = withText(before, text, this.#host.scheduler.nowUnixMs())
       this.#host.appendStatusEntry("info", `Fetched ${UARTS_FILE_PATH} via MAVFTP.`)
     } catch (failure) {
-      if (life !== this.#life) return
+      if (!isCurrent()) return
       const error = errorText(failure, "Unknown MAVFTP error.")
       this.#file = { ...IDLE_UARTS_FILE, status: isNotFound(failure) ? "missing" : "error", error }
       this.#host.appendStatusEntry("warning", `Unable to fetch ${UARTS_FILE_PATH}: ${error}`)
@@ -102,7 +103,7 @@ export class UartsFileWatch {
   }
 
   reset(): void {
-    this.#life++
+    this.#turns.begin()
     this.#file = IDLE_UARTS_FILE
     this.#started = false
     this.clearRefresh()

@@ -16,6 +16,7 @@ import { COPTER_47_OVERRIDES } from "../../metadata/profiles"
 import { MAV_CMD } from "../../protocol/enumerations"
 import { errorText } from "../../protocol/errorText"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
+import { Turns } from "../../protocol/Turns"
 import { type Wait, Waits } from "../Waits"
 import { parseBoardIdLine, parseFirmwareBanner, parseRcOutLine } from "./bootBanner"
 import { type BannerFacts, isFirmwareAtLeast, readHardwareBoard } from "./hardwareBoard"
@@ -43,8 +44,8 @@ export class VehicleMetadataDomain {
   #banner: BannerFacts = {}
   #pwmOutputCount: number | undefined
   #versionRequested = false
-  /** Grows with every reset: a request from before it must not touch what came after. */
-  #life = 0
+  /** One for each link. */
+  readonly #turns = new Turns()
 
   constructor(
     host: VehicleMetadataDomainHost,
@@ -84,7 +85,7 @@ export class VehicleMetadataDomain {
 
   /** Never fails: the next heartbeat asks again. */
   async requestAutopilotVersion(systemId: number, componentId: number): Promise<void> {
-    const life = this.#life
+    const isCurrent = this.#turns.join()
     const wait = this.#beginVersionWait(VERSION_TIMEOUT_MS)
     try {
       await this.#sendCommand(
@@ -97,7 +98,7 @@ export class VehicleMetadataDomain {
     } catch (failure) {
       const reason = errorText(failure, "Unknown AUTOPILOT_VERSION request error.")
       wait.cancel(new Error(reason))
-      if (life !== this.#life) return
+      if (!isCurrent()) return
       this.#versionRequested = false
       this.#host.appendStatusEntry("warning", `Failed to identify board metadata: ${reason}`)
       this.#host.emit()
@@ -189,7 +190,7 @@ export class VehicleMetadataDomain {
   // ---- Life
 
   reset(): void {
-    this.#life++
+    this.#turns.begin()
     this.#board = undefined
     this.#banner = {}
     this.#pwmOutputCount = undefined
@@ -199,7 +200,7 @@ export class VehicleMetadataDomain {
   }
 
   shutdown(): void {
-    this.#life++
+    this.#turns.begin()
     this.#uarts.clearRefresh()
     this.#versionWaits.rejectAll(new Error("Runtime destroyed before AUTOPILOT_VERSION was received."))
   }

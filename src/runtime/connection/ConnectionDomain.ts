@@ -10,6 +10,7 @@ import { MAV_CMD } from "../../protocol/enumerations"
 import { errorText } from "../../protocol/errorText"
 import { ListenerSet } from "../../protocol/ListenerSet"
 import type { MavlinkSession } from "../../protocol/MavlinkSession"
+import { Turns } from "../../protocol/Turns"
 import { Waits } from "../Waits"
 import { LiveTelemetryStreams } from "./liveTelemetryStreams"
 import {
@@ -54,8 +55,8 @@ export class ConnectionDomain {
   #unsupportedAutopilot: UnsupportedAutopilot | undefined
   #streamsRequested = false
   #lastHeartbeatAtMs: number | undefined
-  /** Grows with every reset, so that work begun before one doesn't speak for the vehicle after it. */
-  #life = 0
+  /** One for each vehicle that answers on this link. */
+  readonly #turns = new Turns()
   #stopListening: (() => void) | undefined
 
   constructor(host: ConnectionDomainHost) {
@@ -154,17 +155,17 @@ export class ConnectionDomain {
 
   /** Never fails: the next heartbeat tries again. */
   async requestLiveTelemetryStreams(): Promise<void> {
-    const life = this.#life
+    const isCurrent = this.#turns.join()
     this.#streamsRequested = true
     try {
       for (const { messageId, intervalUs } of LiveTelemetryStreams) {
         await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, intervalUs, 0, 0, 0, 0, 0])
-        if (life !== this.#life) return
+        if (!isCurrent()) return
       }
       const labels = LiveTelemetryStreams.map(({ label }) => label).join(", ")
       this.#host.appendStatusEntry("info", `Requested live telemetry streams: ${labels}.`)
     } catch (error) {
-      if (life !== this.#life) return
+      if (!isCurrent()) return
       this.#streamsRequested = false
       const reason = errorText(error, "Unknown live telemetry request error.")
       this.#host.appendStatusEntry("warning", `Failed to request live telemetry streams: ${reason}`)
@@ -178,7 +179,7 @@ export class ConnectionDomain {
   }
 
   resetLiveState(): void {
-    this.#life++
+    this.#turns.begin()
     this.#host.retainParameters()
     this.#vehicle = undefined
     this.#host.resetDomains()
@@ -187,7 +188,7 @@ export class ConnectionDomain {
   }
 
   shutdown(): void {
-    this.#life++
+    this.#turns.begin()
     this.#stopListening?.()
     this.#stopListening = undefined
     this.#vehicleWaits.rejectAll(new Error("Runtime destroyed before vehicle heartbeat was received."))

@@ -6,6 +6,7 @@ import type { AppendStatusEntry, CommandOptions, SendCommand } from "../../contr
 import type { MotorTestState, RuntimeSnapshot } from "../../contracts/vehicle"
 import { MAV_CMD, MOTOR_TEST_ORDER, MOTOR_TEST_THROTTLE_TYPE } from "../../protocol/enumerations"
 import { errorText } from "../../protocol/errorText"
+import { type IsCurrent, Turns } from "../../protocol/Turns"
 import type { OutputAssignment } from "../outputs/outputMapping"
 import { resolveMotorTestSequence } from "./motorTestOrder"
 import {
@@ -62,9 +63,9 @@ export class MotorTestService {
   #state: MotorTestState = IDLE_MOTOR_TEST
   /** What may be turning now, by place in the test order. A stop goes to exactly these. */
   #turning: readonly number[] = []
-  #turn = 0
-  /** The turn of the newest run. A stop makes the present turn a later one. */
-  #runTurn = 0
+  readonly #turns = new Turns()
+  /** Whether the newest run is still wanted. */
+  #isRunWanted: IsCurrent = () => false
   #isStopping = false
   #completion: Cancellable | undefined
   #pause: Cancellable | undefined
@@ -87,8 +88,8 @@ export class MotorTestService {
     const evaluation = this.#judge(request, options)
     const plan = makePlan(request, evaluation)
     const before = this.hasActiveTest() ? this.#turning : []
-    const turn = this.#openTurn()
-    this.#runTurn = turn
+    const isCurrent = this.#openTurn()
+    this.#isRunWanted = isCurrent
 
     const steps = this.#resolveSteps(plan)
     // The vehicle would go on with what this test leaves out.
@@ -103,22 +104,22 @@ export class MotorTestService {
     try {
       for (const step of next) {
         this.#showStarting(plan, step)
-        if (!(await this.#start(step, plan, turn))) return
+        if (!(await this.#start(step, plan, isCurrent))) return
       }
     } catch (error) {
-      return await this.#failStart(error, turn)
+      return await this.#failStart(error, isCurrent)
     }
     if (plan.mode === "simultaneous") this.#warnOfUnmapped(plan, steps)
     this.#enterRunning(plan)
-    if (plan.mode === "sequence") void this.#continueSweep(steps, plan, turn)
+    if (plan.mode === "sequence") void this.#continueSweep(steps, plan, isCurrent)
   }
 
   async stop(): Promise<MotorTestStopResult> {
     if (!this.hasActiveTest()) return { sent: false, acknowledged: true }
-    const turn = this.#openTurn()
+    const isCurrent = this.#openTurn()
     this.#isStopping = true
     const acknowledged = await this.#abort(this.#turning.length > 0 ? this.#turning : [1])
-    if (turn !== this.#turn) return { sent: true, acknowledged }
+    if (!isCurrent()) return { sent: true, acknowledged }
     this.#isStopping = false
     this.#enterFailed(
       acknowledged
@@ -171,9 +172,9 @@ export class MotorTestService {
       throw new Error("Stop the current test before changing selected outputs.")
   }
 
-  #openTurn(): number {
+  #openTurn(): IsCurrent {
     this.clearCompletionTimer()
-    return ++this.#turn
+    return this.#turns.begin()
   }
 
   #resolveSteps({ outputs }: MotorTestPlan): readonly Step[] {
@@ -192,27 +193,27 @@ export class MotorTestService {
   }
 
   /** False when something else has begun meanwhile. */
-  async #start(step: Step, plan: MotorTestPlan, turn: number): Promise<boolean> {
+  async #start(step: Step, plan: MotorTestPlan, isCurrent: IsCurrent): Promise<boolean> {
     await this.#send(step.sequence, plan.throttlePercent, plan.durationSeconds)
-    if (turn === this.#turn) return true
+    if (isCurrent()) return true
     // It turns although nobody wants it any more, unless a newer test has taken the motor over.
-    const isTakenOver = this.#runTurn === this.#turn && this.#turning.includes(step.sequence)
+    const isTakenOver = this.#isRunWanted() && this.#turning.includes(step.sequence)
     if (!isTakenOver) await this.#abort([step.sequence])
     return false
   }
 
-  async #failStart(error: unknown, turn: number): Promise<void> {
-    if (turn !== this.#turn) return
+  async #failStart(error: unknown, isCurrent: IsCurrent): Promise<void> {
+    if (!isCurrent()) return
     await this.#abort(this.#turning)
-    if (turn !== this.#turn) return
+    if (!isCurrent()) return
     this.#enterFailed(errorText(error, UNKNOWN_ERROR))
     this.#host.emit()
     throw error
   }
 
-  async #continueSweep(steps: readonly Step[], plan: MotorTestPlan, turn: number): Promise<void> {
+  async #continueSweep(steps: readonly Step[], plan: MotorTestPlan, isCurrent: IsCurrent): Promise<void> {
     const windowMs = plan.durationSeconds * 1000
-    const isOver = () => turn !== this.#turn || this.#state.status !== "running"
+    const isOver = () => !isCurrent() || this.#state.status !== "running"
     for (const [index, step] of steps.entries()) {
       if (index === 0) continue
       await this.#wait(windowMs)
@@ -225,9 +226,9 @@ export class MotorTestService {
       this.#turning = []
       this.#showStarting(plan, step)
       try {
-        if (!(await this.#start(step, plan, turn))) return
+        if (!(await this.#start(step, plan, isCurrent))) return
       } catch (error) {
-        return await this.#failSweep(step, error, turn)
+        return await this.#failSweep(step, error, isCurrent)
       }
       const level = `at ${plan.throttlePercent}% for ${formatSeconds(plan.durationSeconds)} seconds per motor`
       const place = `(${index + 1} of ${steps.length})`
@@ -236,10 +237,10 @@ export class MotorTestService {
     }
   }
 
-  async #failSweep({ output, sequence }: Step, error: unknown, turn: number): Promise<void> {
-    if (turn !== this.#turn) return
+  async #failSweep({ output, sequence }: Step, error: unknown, isCurrent: IsCurrent): Promise<void> {
+    if (!isCurrent()) return
     await this.#abort([sequence])
-    if (turn !== this.#turn) return
+    if (!isCurrent()) return
     const text = `Motor test sweep stopped at M${output.motorNumber}: ${errorText(error, UNKNOWN_ERROR)}`
     this.#enterFailed(text)
     this.#host.appendStatusEntry("error", text)

@@ -10,6 +10,7 @@ import type {
   VehicleIdentity,
 } from "../../contracts/vehicle"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
+import { Turns } from "../../protocol/Turns"
 import { normalizePreArmText } from "./preArmText"
 import { readSensorBit, type SysStatus } from "./sensorHealth"
 
@@ -41,8 +42,9 @@ export class PreArmChecks {
   #refreshSupported = true
   /** The vehicle took the last request to check. */
   #refreshActive = false
-  /** The poll whose answer is awaited. A reset forgets it, and with it its answer. */
-  #poll: object | undefined
+  #isPolling = false
+  /** One for each link: the answer to a poll of an earlier one counts for nothing. */
+  readonly #turns = new Turns()
 
   constructor(host: PreArmChecksHost) {
     this.#host = host
@@ -99,10 +101,10 @@ export class PreArmChecks {
 
   /** Never fails. */
   async refresh(): Promise<void> {
-    if (this.#poll || !this.#refreshSupported) return
+    if (this.#isPolling || !this.#refreshSupported) return
     if (this.#host.vehicle()?.armed !== false) return this.#setRefreshActive(false)
-    const poll = {}
-    this.#poll = poll
+    const isCurrent = this.#turns.join()
+    this.#isPolling = true
     const result = await this.#host
       .sendCommand(MAV_CMD.RUN_PREARM_CHECKS, [0, 0, 0, 0, 0, 0, 0], {
         waitForAck: true,
@@ -111,8 +113,8 @@ export class PreArmChecks {
       })
       .then(ack => ack?.result)
       .catch(() => undefined)
-    if (this.#poll !== poll) return
-    this.#poll = undefined
+    if (!isCurrent()) return
+    this.#isPolling = false
     if (result === MAV_RESULT.UNSUPPORTED) {
       this.#refreshSupported = false
       this.clearRefresh()
@@ -134,7 +136,8 @@ export class PreArmChecks {
   }
 
   shutdown(): void {
-    this.#poll = undefined
+    this.#turns.begin()
+    this.#isPolling = false
     this.#clearExpiry()
     this.clearRefresh()
   }
