@@ -21,14 +21,12 @@ type Field = {
 }
 
 /** A layout with everything worked out that decoding would otherwise repeat for every frame. */
-export type MessageDefinition = Pick<
-  Layout<unknown>,
-  "id" | "crcExtra" | "only" | "shortest" | "constants"
-> & {
+export type MessageDefinition = Pick<Layout<unknown>, "id" | "crcExtra" | "only" | "shortest"> & {
   readonly type: MavlinkMessageType | undefined
   /** Of the full payload, in bytes. */
   readonly length: number
   readonly fields: readonly Field[]
+  readonly constants: NonNullable<Layout<unknown>["constants"]>
 }
 
 const definitions = new Map<MavlinkMessageName, MessageDefinition>()
@@ -89,7 +87,7 @@ export function readMessage(
 export function writeMessage(definition: MessageDefinition, message: MavlinkMessage, view: DataView): number {
   const values = message as unknown as Readonly<Record<string, unknown>>
   for (const { name, at, type } of definition.fields) type.write(view, at, values[name], name)
-  for (const { at, type, value } of definition.constants ?? []) type.write(view, at, value, "")
+  for (const { at, type, value } of definition.constants) type.write(view, at, value, "")
   const { length, shortest = length } = definition
   for (let at = shortest; at < length; at++) if (view.getUint8(at) !== 0) return length
   return shortest
@@ -118,5 +116,5 @@ function define(name: MavlinkMessageName, layout: Layout<unknown>): MessageDefin
     fields.push({ name: fieldName, at, type })
   }
   const type = name === "CANFD_FRAME" ? undefined : (layout.type ?? (name as MavlinkMessageType))
-  return { ...layout, type, length: layout.length ?? length, fields }
+  return { ...layout, type, length: layout.length ?? length, fields, constants: layout.constants ?? [] }
 }

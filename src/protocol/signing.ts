@@ -71,7 +71,7 @@ export class FrameSigner {
     if (length !== KEY_BYTES) throw new Error(`MAVLink signing secret key must be 32 bytes, got ${length}.`)
     const previousKey = this.#config?.secretKey
     this.#config = config && {
-      secretKey: config.secretKey.slice(),
+      secretKey: Uint8Array.from(config.secretKey),
       linkId: (config.linkId ?? 0) & 0xff,
       enabled: config.enabled ?? true,
       requireSigned: config.requireSigned ?? false,
