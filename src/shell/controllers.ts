@@ -5,14 +5,17 @@
 // Places without a line there are not built yet; whoever reads them finds them missing.
 import type { ExpertSwitch, PageController, SnapshotSource } from "../contracts/pages"
 import { LogReviewController } from "../logreview/screen/LogReviewController"
+import { createAbortHandle } from "../parameters/abort"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
+import { FileManagerModel } from "../screens/files/FileManagerModel"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
 import { OverviewController } from "../screens/overview/OverviewController"
 import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
 import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
+import { downloadBinaryFile } from "../ui/download"
 import { recordingFiles } from "./files"
 import type { PlannerMode } from "./frame/flightMode"
 
@@ -59,7 +62,7 @@ export type Controllers = {
   // Parameters and onboard files
   readonly parameterReading: ParameterReadingController
   readonly parameterTable: ParameterTableModel
-  readonly files?: ExpertController
+  readonly files: FileManagerModel
 
   // Ports, network, CAN, OSD, VTX
   readonly serialConfiguration?: ExpertController
@@ -95,6 +98,15 @@ export function createControllers(): Controllers {
     logReview: new LogReviewController(),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
     parameterTable: new ParameterTableModel(createParameterFileCodec(Date.now)),
+    files: new FileManagerModel({
+      createAbort: createAbortHandle,
+      saveFile: downloadBinaryFile,
+      // The vehicle is about to vanish from the link: the connection bar says why.
+      massStorageAccepted: async text => {
+        dispatchEvent(new CustomEvent("corvane:mass-storage-accepted", { detail: text }))
+        await globalThis.corvaneLive?.disconnect()
+      },
+    }),
   }
 }
 

@@ -24,7 +24,18 @@ export type PageModule = {
 }
 
 export const PAGE_MODULES: readonly PageModule[] = [
-  { name: "飞控信息", global: "corvaneOverviewUI", pages: ["overview"] },
+  {
+    name: "飞控信息",
+    global: "corvaneOverviewUI",
+    pages: ["overview"],
+    load: async ({ overview, loadMetadata }) =>
+      overview &&
+      (await import("../screens/overview/OverviewScreen")).createOverviewScreen({
+        overview,
+        labels: await loadMetadata(),
+        isSimulated: () => false,
+      }),
+  },
   { name: "电机混控", global: "corvaneMotorMixingUI", pages: ["outputs"] },
   { name: "传感器校准", global: "corvaneCalibrationUI", pages: ["calibration"] },
   { name: "串口配置", global: "corvanePortsUI", pages: ["ports"] },
@@ -44,7 +55,15 @@ export const PAGE_MODULES: readonly PageModule[] = [
   },
   { name: "VTX 图传", global: "corvaneVtxUI", pages: ["vtx"] },
   { name: "OSD 布局", global: "corvaneOsdUI", pages: ["osd"] },
-  { name: "MAVFTP 文件", global: "corvaneFilesUI", pages: ["files"] },
+  {
+    name: "MAVFTP 文件",
+    global: "corvaneFilesUI",
+    pages: ["files"],
+    load: async live => {
+      const { createFilesScreen } = await import("../screens/files/FilesScreen")
+      return createFilesScreen(live.files, () => live.connectionRevision)
+    },
+  },
   { name: "MAVLink 检查器", global: "corvaneInspectorUI", pages: ["inspector"] },
   { name: "DroneCAN / UAVCAN", global: "corvaneCanUI", pages: ["can"] },
   { name: "舵机", global: "corvaneServosUI", pages: ["servos"] },
