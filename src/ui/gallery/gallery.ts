@@ -24,6 +24,8 @@ import {
   textField,
 } from "../kit"
 
+import { posePicture } from "../posePicture"
+
 const PAGES = [
   { id: "settings", label: "设置" },
   { id: "data", label: "数据" },
@@ -37,6 +39,18 @@ const SOURCES = [
   { value: 4, label: "模拟电压与电流 · 4" },
   { value: 8, label: "DroneCAN 电池信息 · 8", disabled: true },
 ]
+
+const POSE_NAMES = [
+  "level",
+  "left",
+  "right",
+  "nose-down",
+  "nose-up",
+  "back",
+  "compass",
+  "compassPitch",
+  "compassYaw",
+] as const
 
 let page = "settings"
 let multiplier = "11.06"
@@ -175,5 +189,6 @@ function messages(): Markup {
     <div class="actions">
       ${chip("未收录")} ${chip("已启用", "accent")} ${chip("等待回读", "pending")} ${chip("已过期", "warning")}
       ${chip("异常", "trouble")}
-    </div>`
+    </div>
+    ${card({ title: "姿态", icon: "gyro" }, html`<div class="readings">${POSE_NAMES.map(name => html`<figure>${posePicture(name)}<figcaption class="caption">${name}</figcaption></figure>`)}</div>`)}`
 }
