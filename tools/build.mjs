@@ -10,6 +10,7 @@ const MADE_OF = [
   "src",
   "data",
   "tools/findBrowser.mjs",
+  "package.json",
   "package-lock.json",
   "vite.config.ts",
   "vite.host.config.ts",
@@ -69,9 +70,10 @@ function fingerprint() {
   for (const path of MADE_OF) {
     const whole = join(ROOT, path)
     const files = statSync(whole).isDirectory() ? readdirSync(whole, { recursive: true }).sort() : [""]
-    for (const file of files) {
-      const { size, mtimeMs } = statSync(join(whole, file))
-      hash.update(`${path} ${file} ${size} ${mtimeMs}\n`)
+    for (const file of files.filter(name => !name.endsWith(".test.ts"))) {
+      // An editor may have removed it since.
+      const found = statSync(join(whole, file), { throwIfNoEntry: false })
+      hash.update(`${path} ${file} ${found?.size} ${found?.mtimeMs}\n`)
     }
   }
   return hash.digest("hex")

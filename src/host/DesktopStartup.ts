@@ -38,8 +38,30 @@ export class DesktopStartup {
     this.#version = version
   }
 
-  /** Resolves when the window shows its page. Fails with a sentence that says what to do. */
-  async start(): Promise<void> {
+  /** Resolves when the window shows its page. A start that fails says what to do, and ends the process. */
+  async run(): Promise<void> {
+    try {
+      await this.#start()
+    } catch (failure) {
+      // Whoever ends the application while it starts knows why it fails.
+      if (this.#quitting) return
+      console.error(failure instanceof Error ? failure.message : failure)
+      await this.quit(1)
+    }
+  }
+
+  /** Ends the process. */
+  async quit(exitCode: number): Promise<void> {
+    if (this.#quitting) return
+    this.#quitting = true
+    const closing = [this.#webHost?.close(), this.#sockets.closeAll(), this.#shell?.close()]
+    const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
+    await Promise.race([Promise.allSettled(closing), deadline])
+    await this.#instance?.release()
+    process.exit(exitCode)
+  }
+
+  async #start(): Promise<void> {
     const { userDataFolder, contentRoot, developmentServer } = this.#options
     this.#instance = await claimFolder(userDataFolder, () => {
       if (!this.#quitting) void this.#showMainWindow()
@@ -52,17 +74,6 @@ export class DesktopStartup {
       this.#webHost = await startLocalWebHost(contentRoot, join(userDataFolder, "web-host.json"))
     }
     await this.#createMainWindow()
-  }
-
-  /** Ends the process. */
-  async quit(exitCode: number): Promise<void> {
-    if (this.#quitting) return
-    this.#quitting = true
-    const closing = [this.#webHost?.close(), this.#sockets.closeAll(), this.#shell?.close()]
-    const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
-    await Promise.race([Promise.allSettled(closing), deadline])
-    await this.#instance?.release()
-    process.exit(exitCode)
   }
 
   #createShell(): DesktopShell {

@@ -13,9 +13,4 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
   process.on(signal, () => void application.quit(0))
 }
 
-try {
-  await application.start()
-} catch (failure) {
-  console.error(failure instanceof Error ? failure.message : failure)
-  await application.quit(1)
-}
+await application.run()

@@ -42,12 +42,12 @@ export class NativeSerialTransport extends NativeTransport {
     else this.#port?.resume()
   }
 
-  protected async doConnect(): Promise<void> {
+  protected async doConnect(givenUp: AbortSignal): Promise<void> {
     const port = this.#createPort(this.#options)
     await new Promise<void>((resolve, reject) => {
       port.open(failure => (failure ? reject(failure) : resolve()))
     })
-    if (this.disconnectRequested) {
+    if (givenUp.aborted) {
       await closePort(port)
       throw new Error("NativeSerial connect aborted by disconnect.")
     }

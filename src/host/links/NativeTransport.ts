@@ -12,8 +12,7 @@ export abstract class NativeTransport implements Transport {
   readonly #statusListeners = new Set<StatusListener>()
   #status: TransportStatus = { kind: "idle" }
   #connecting: Promise<void> | undefined
-  /** A connect that is under way looks here when it gets its socket. */
-  protected disconnectRequested = false
+  #giveUp = new AbortController()
 
   constructor(id: string) {
     this.id = id
@@ -32,7 +31,7 @@ export abstract class NativeTransport implements Transport {
   }
 
   async disconnect(): Promise<void> {
-    this.disconnectRequested = true
+    this.#giveUp.abort()
     await this.#connecting?.catch(() => undefined)
     this.updateStatus({ kind: "disconnected", reason: await this.doDisconnect() })
   }
@@ -53,8 +52,8 @@ export abstract class NativeTransport implements Transport {
     return () => this.#statusListeners.delete(listener)
   }
 
-  /** Fails, and closes what it opened, when `disconnectRequested` is set on the way. */
-  protected abstract doConnect(): Promise<void>
+  /** Ends at once, and closes what it opened, when the signal says that nobody wants the link any more. */
+  protected abstract doConnect(givenUp: AbortSignal): Promise<void>
 
   /** Returns the reason that the status will give. */
   protected abstract doDisconnect(): Promise<string>
@@ -71,12 +70,13 @@ export abstract class NativeTransport implements Transport {
   }
 
   async #connectOnce(): Promise<void> {
-    this.disconnectRequested = false
+    this.#giveUp = new AbortController()
+    const { signal } = this.#giveUp
     this.updateStatus({ kind: "connecting" })
     try {
-      await this.doConnect()
+      await this.doConnect(signal)
     } catch (failure) {
-      if (!this.disconnectRequested) this.updateStatus({ kind: "error", message: messageOf(failure) })
+      if (!signal.aborted) this.updateStatus({ kind: "error", message: messageOf(failure) })
       throw failure
     }
     this.updateStatus({ kind: "connected" })

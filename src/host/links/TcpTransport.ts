@@ -37,12 +37,8 @@ export class TcpTransport extends NativeTransport {
     else this.#socket?.resume()
   }
 
-  protected async doConnect(): Promise<void> {
-    const socket = await openSocket(this.#options)
-    if (this.disconnectRequested) {
-      socket.destroy()
-      throw new Error("TCP connect aborted by disconnect.")
-    }
+  protected async doConnect(givenUp: AbortSignal): Promise<void> {
+    const socket = await openSocket(this.#options, givenUp)
     this.#socket = socket
     socket.on("data", chunk => this.deliver(chunk))
     socket.on("error", failure => this.updateStatus({ kind: "error", message: failure.message }))
@@ -71,11 +67,15 @@ export class TcpTransport extends NativeTransport {
   }
 }
 
-function openSocket({ host, port, connectTimeoutMs, noDelay }: TcpOptions): Promise<Socket> {
+function openSocket(
+  { host, port, connectTimeoutMs, noDelay }: TcpOptions,
+  givenUp: AbortSignal,
+): Promise<Socket> {
   return new Promise((resolve, reject) => {
     const socket = connect({ host, port, noDelay: noDelay ?? true })
+    const abort = () => fail(new Error("TCP connect aborted by disconnect."))
     const fail = (failure: Error) => {
-      clearTimeout(deadline)
+      stopWaiting()
       socket.destroy()
       reject(failure)
     }
@@ -83,9 +83,14 @@ function openSocket({ host, port, connectTimeoutMs, noDelay }: TcpOptions): Prom
       () => fail(new Error(`Timed out connecting to ${host}:${port}.`)),
       connectTimeoutMs ?? CONNECT_TIMEOUT_MS,
     )
+    const stopWaiting = () => {
+      clearTimeout(deadline)
+      givenUp.removeEventListener("abort", abort)
+    }
+    givenUp.addEventListener("abort", abort)
     socket.once("error", fail)
     socket.once("connect", () => {
-      clearTimeout(deadline)
+      stopWaiting()
       socket.off("error", fail)
       resolve(socket)
     })

@@ -39,14 +39,14 @@ export class UdpTransport extends NativeTransport {
     this.#paused = paused
   }
 
-  protected async doConnect(): Promise<void> {
+  protected async doConnect(givenUp: AbortSignal): Promise<void> {
     const { bindHost, bindPort, remoteHost, remotePort } = this.#options
-    const peer = remoteHost ? (await lookup(remoteHost, { family: 4 })).address : undefined
+    const peer = remoteHost ? await resolveHost(remoteHost, givenUp) : undefined
     if (peer && remotePort !== undefined) this.#remote = { host: peer, port: remotePort }
     const socket = await bindSocket(bindHost, bindPort)
-    if (this.disconnectRequested) {
+    if (givenUp.aborted) {
       socket.close()
-      throw new Error("UDP connect aborted by disconnect.")
+      throw aborted()
     }
     this.#socket = socket
     socket.on("message", (bytes, sender) => {
@@ -71,6 +71,16 @@ export class UdpTransport extends NativeTransport {
     await new Promise<void>(resolve => socket.close(resolve))
     return "UDP socket closed."
   }
+}
+
+const aborted = () => new Error("UDP connect aborted by disconnect.")
+
+/** A name server may take many seconds to say nothing. */
+function resolveHost(host: string, givenUp: AbortSignal): Promise<string> {
+  return new Promise((resolve, reject) => {
+    givenUp.addEventListener("abort", () => reject(aborted()), { once: true })
+    lookup(host, { family: 4 }).then(({ address }) => resolve(address), reject)
+  })
 }
 
 function bindSocket(host: string, port: number): Promise<Socket> {
