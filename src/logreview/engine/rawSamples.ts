@@ -1,6 +1,7 @@
 // Fast samples that were logged one by one. Runs of even spacing are cut out of them; a missing sample ends a
 // run, and the next one begins behind it.
 import type { AxisValues } from "../../contracts/spectrum"
+import { addTo } from "./addTo"
 import type { RecordList } from "./RecordList"
 import type { StoredSegment } from "./sensorStreams"
 import { median } from "./times"
@@ -44,14 +45,22 @@ function numberSamples(
   // In pieces that stay in the processor's cache: the fields of a record lie close together.
   for (let start = 0; start < all.count; start += PIECE) {
     const piece = all.slice(start, start + PIECE)
-    const values = ["SampleUS", ...fields].map(field => piece.column(field))
-    piece.column("I").forEach((logged, index) => {
-      if (values.some(column => Number.isNaN(column[index]))) return
-      const instance = logged || 0
-      const part = instances.get(instance) ?? instances.size
-      if (part === instances.size) instances.set(instance, part)
+    const logged = piece.column("I")
+    // One missing value makes the sum of all of them missing.
+    const sums = piece.column("SampleUS")
+    for (const field of fields) addTo(sums, piece.column(field))
+    let latest = Number.NaN
+    let part = -1
+    for (let index = 0; index < piece.count; index++) {
+      if (Number.isNaN(sums[index])) continue
+      const instance = logged[index] || 0
+      if (instance !== latest) {
+        latest = instance
+        part = instances.get(instance) ?? instances.size
+        instances.set(instance, part)
+      }
       partOf[start + index] = part
-    })
+    }
   }
   return { instances, partOf }
 }

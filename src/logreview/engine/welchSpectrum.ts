@@ -9,6 +9,7 @@ import type {
   SpectrogramFrame,
   SpectrumResult,
 } from "../../contracts/spectrum"
+import { addTo } from "./addTo"
 import { PowerMeter } from "./fft"
 import type { ReportProgress } from "./ParsedLog"
 import { summarizeSensor } from "./sensorStreams"
@@ -132,11 +133,6 @@ class HeatmapBuilder {
 
 function emptyAxes(bins: number): AxisValues {
   return { x: new Float64Array(bins), y: new Float64Array(bins), z: new Float64Array(bins) }
-}
-
-function addTo(sum: Float64Array, values: Float64Array): void {
-  for (let index = 0; index < sum.length; index++)
-    sum[index] = (sum[index] as number) + (values[index] as number)
 }
 
 function divided({ x, y, z }: AxisValues, count: number): AxisValues {

@@ -1,0 +1,55 @@
+// How fast a flight log opens, from the file's bytes to all that the screen is told of it, and how long a
+// spectrum of a minute takes. FLIGHT_LOG and VIBRATION_LOG may name real logs; otherwise the flights are made up.
+import { readFileSync } from "node:fs"
+import { bench } from "vitest"
+import type { LogReviewReply } from "../src/contracts/logReview"
+import { LogAnalyst } from "../src/logreview/engine/LogAnalyst"
+import { openLogDocument } from "../src/logreview/engine/LogDocument"
+import { extractSensorStreams } from "../src/logreview/engine/sensorStreams"
+import { computeWelchSpectrum } from "../src/logreview/engine/welchSpectrum"
+import { repeatedFlight, shortFlight } from "../test/support/flightLog"
+
+const FEW = { iterations: 5, warmupIterations: 1, time: 0, warmupTime: 0 }
+const LONG_LOG = 256 * 1024 * 1024
+
+const long = repeatedFlight(readLog("FLIGHT_LOG") ?? shortFlight(10), LONG_LOG)
+const shaken = openLogDocument(readLog("VIBRATION_LOG") ?? shortFlight(90))
+const [gyro] = extractSensorStreams(shaken.log, shaken.start).sensors
+
+measure("a log of 256 MiB opens", openLongLog, spentMs => {
+  const speed = Math.round(long.length / 1e6 / (spentMs / 1000))
+  return `${speed} MB/s from the file's bytes to the finished summary`
+})
+measure(
+  "a spectrum of 60 s",
+  () => gyro && computeWelchSpectrum(gyro, { start: 20, end: 80 }, 1024),
+  spentMs => `${spentMs.toFixed(1)} ms for a spectrum of 60 s, three axes at ${gyro?.segments[0]?.rate} Hz`,
+)
+
+async function openLongLog(): Promise<void> {
+  let last: LogReviewReply | undefined
+  const analyst = new LogAnalyst(reply => {
+    last = reply
+  })
+  await analyst.handle({ id: 1, kind: "open", args: { bytes: long.buffer } })
+  if (!last || !("value" in last)) throw new Error("The log did not open")
+}
+
+/** Tells the fastest round: the others also measure what else the machine does. */
+function measure(name: string, work: () => unknown, tell: (spentMs: number) => string): void {
+  let fastest = Number.POSITIVE_INFINITY
+  const timed = async () => {
+    const startMs = performance.now()
+    await work()
+    fastest = Math.min(fastest, performance.now() - startMs)
+  }
+  const teardown = (_task: unknown, mode?: string) => {
+    if (mode === "run") console.log(tell(fastest))
+  }
+  bench(name, timed, { ...FEW, teardown })
+}
+
+function readLog(variable: string): Uint8Array | undefined {
+  const path = process.env[variable]
+  return path ? readFileSync(path) : undefined
+}
