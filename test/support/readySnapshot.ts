@@ -5,7 +5,7 @@ import type { ParameterEntry } from "../../src/contracts/parameters"
 import type { RuntimeSnapshot } from "../../src/contracts/vehicle"
 import { createInitialGuidedActions } from "../../src/parameters/guidedActions"
 import { IDLE_UARTS_FILE } from "../../src/runtime/board/UartsFileWatch"
-import { IDLE_MOTOR_TEST } from "../../src/runtime/motorTest/MotorTestService"
+import { IDLE_MOTOR_TEST } from "../../src/runtime/motorTest/motorTestStates"
 import { EMPTY_LIVE_VERIFICATION } from "../../src/runtime/telemetry/liveVerification"
 import { COPTER } from "./ParameterBench"
 

@@ -20,6 +20,8 @@ type OpenSocket<Chunk> = {
 abstract class DirectSocketsTransport<Chunk> extends BaseTransport {
   readonly #label: "TCP" | "UDP"
   #open: OpenSocket<Chunk> | undefined
+  /** Ends the wait for a socket that is still opening. */
+  #giveUp = () => {}
 
   constructor(label: "TCP" | "UDP", id: string) {
     super(label === "TCP" ? "tcp" : "udp", id)
@@ -28,6 +30,7 @@ abstract class DirectSocketsTransport<Chunk> extends BaseTransport {
 
   async disconnect(): Promise<void> {
     this.disconnectRequested = true
+    this.#giveUp()
     await this.connectSettled()
     await this.#release()
     this.setStatus({ kind: "disconnected", reason: `${this.#label} socket closed.` })
@@ -48,12 +51,16 @@ abstract class DirectSocketsTransport<Chunk> extends BaseTransport {
     this.setStatus({ kind: "connecting" })
     try {
       const socket = this.createSocket()
-      const { readable, writable } = await socket.opened
-      if (this.disconnectRequested) {
-        await ignoreFailure(() => socket.close())
+      const givenUp = new Promise<void>(resolve => {
+        this.#giveUp = resolve
+      })
+      const opened = await Promise.race([socket.opened, givenUp])
+      if (!opened || this.disconnectRequested) {
+        // It can't be closed before it is open.
+        void ignoreFailure(() => socket.opened.then(() => socket.close()))
         throw new Error(`${this.#label} connect aborted by disconnect.`)
       }
-      this.#open = { socket, reader: readable.getReader(), writer: writable.getWriter() }
+      this.#open = { socket, reader: opened.readable.getReader(), writer: opened.writable.getWriter() }
     } catch (thrown) {
       this.fail(thrown, `Failed to open ${this.#label} socket.`)
       throw thrown

@@ -22,9 +22,10 @@ export class NativeSocketTransport extends BaseTransport {
 
   async disconnect(): Promise<void> {
     this.disconnectRequested = true
-    await this.connectSettled()
     this.#stopListening()
+    // The host also ends an open that still waits for its peer.
     await ignoreFailure(() => this.#bridge.close(this.#socketId))
+    await this.connectSettled()
     this.setStatus({ kind: "disconnected", reason: "Native socket closed." })
   }
 
@@ -44,6 +45,7 @@ export class NativeSocketTransport extends BaseTransport {
     )
     try {
       await this.#bridge.open(this.#socketId, this.#openOptions)
+      if (this.disconnectRequested) throw new Error("Native socket connect aborted by disconnect.")
     } catch (thrown) {
       this.#stopListening()
       this.fail(thrown, "Failed to open native socket.")

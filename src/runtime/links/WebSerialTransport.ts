@@ -11,7 +11,7 @@ export type WebSerialTransportOptions = {
   readonly onPortSelected?: (port: SerialPort) => void
 }
 
-/** The longest that disconnect() waits for a read that doesn't end. */
+/** The longest that disconnect() waits for an open or a read that doesn't end. */
 export const DISCONNECT_WAIT_MS = 1000
 
 const UNKNOWN_ERROR = "Unknown Web Serial error."
@@ -34,6 +34,8 @@ export class WebSerialTransport extends BaseTransport {
 
   async disconnect(): Promise<void> {
     this.disconnectRequested = true
+    // A port that is being opened can only be closed once it is open.
+    await Promise.race([this.connectSettled(), wait(DISCONNECT_WAIT_MS)])
     const reader = this.#reader
     const readingEnds = Promise.all([ignoreFailure(() => reader?.cancel()), this.#reading])
     await Promise.race([readingEnds, wait(DISCONNECT_WAIT_MS)])

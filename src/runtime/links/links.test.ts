@@ -66,6 +66,37 @@ test("a TCP link that is given up while it opens never shows an error", async ()
   expect(told).toEqual(["idle", "connecting", "disconnected: TCP socket closed."])
 })
 
+test.each<[string, (never: Promise<never>) => Transport, string]>([
+  [
+    "TCP socket",
+    opened => {
+      const socketFactory = () => ({ opened, close: async () => {} })
+      return new DirectSocketsTcpTransport("tcp", { remoteAddress: "::1", remotePort: 1, socketFactory })
+    },
+    "TCP connect aborted by disconnect.",
+  ],
+  [
+    "socket of the host",
+    () => {
+      let end = (_: Error) => {}
+      const bridge: SocketBridge = {
+        open: () => new Promise((_, reject) => (end = reject)),
+        send: async () => {},
+        close: async () => end(new Error("The host has given up.")),
+        subscribe: () => () => {},
+      }
+      return new NativeSocketTransport("browser-tcp", { bridge, kind: "tcp" })
+    },
+    "The host has given up.",
+  ],
+])("nobody waits for a %s that never opens", async (_name, create, reason) => {
+  const link = create(new Promise(() => {}))
+  const connecting = expect(link.connect()).rejects.toThrow(reason)
+  await link.disconnect()
+  await connecting
+  expect(link.getStatus().kind).toBe("disconnected")
+})
+
 test("a listening UDP link answers whoever spoke last", async () => {
   const { peer, socket } = directSocket<Datagram>()
   const link = new DirectSocketsUdpTransport("udp", { localPort: 14550, socketFactory: () => socket })

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest"
 import { COPTER, readySnapshot } from "../../../test/support/readySnapshot"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { IDLE_MOTOR_TEST } from "./MotorTestService"
 import { resolveMotorTestSequence } from "./motorTestOrder"
 import { evaluateMotorTestRequest, type MotorTestOptions, type MotorTestRequest } from "./motorTestPolicy"
+import { IDLE_MOTOR_TEST } from "./motorTestStates"
 
 test.each([
   ["quad X", 1, 1, [1, 3, 4, 2], true],

@@ -82,6 +82,16 @@ export function describeRunning(plan: MotorTestPlan): string {
   }[plan.mode]
 }
 
+/** While a sequence is at its k-th motor, counted from 0. */
+export function describeSweep(
+  { outputs, throttlePercent, durationSeconds }: MotorTestPlan,
+  index: number,
+): string {
+  const output = outputs[index]
+  const target = `${output ? outputLabel(output) : ""} (${index + 1} of ${outputs.length})`
+  return `Motor test running on ${target} at ${throttlePercent}% for ${formatSeconds(durationSeconds)} seconds per motor.`
+}
+
 export function describeStarted(plan: MotorTestPlan): string {
   const target = describeTarget(plan)
   const level = `at ${plan.throttlePercent}% for ${formatSeconds(plan.durationSeconds)}s`
@@ -125,4 +135,16 @@ export function describeElapsed(plan: MotorTestPlan): { readonly summary: string
     summary: `Estimated motor-test window elapsed for ${target}; the autopilot runs and stops each motor on its own per-motor timeout (exact total is enforced by the autopilot, not measured here). Confirm what you observed.`,
     line: `Estimated motor-test window elapsed for ${target} (the autopilot enforces the real per-motor timeout).`,
   }
+}
+
+export const STOP_ACKNOWLEDGED = {
+  summary:
+    "Motor test stopped on request — a zero-throttle abort was sent and acknowledged by the autopilot.",
+  line: "Motor test stopped on request.",
+}
+
+export const STOP_UNANSWERED = {
+  summary:
+    "Motor test stop was requested but the abort was not acknowledged; the autopilot still enforces its own per-motor timeout (≤ the configured duration), so the motor stops on that.",
+  line: "Motor test stop sent but not acknowledged; the autopilot per-motor timeout still applies.",
 }
