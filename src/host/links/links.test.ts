@@ -2,6 +2,7 @@ import { createSocket } from "node:dgram"
 import { once } from "node:events"
 import { type AddressInfo, createServer } from "node:net"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { type DeafPort, openDeafPort } from "../../../test/support/deafPort"
 import { PseudoTerminal } from "../../../test/support/PseudoTerminal"
 import type { NativeSocketOpenOptions } from "../../contracts/desktop"
 import { createNativeTransport } from "./createNativeTransport"
@@ -10,13 +11,16 @@ import { UdpTransport } from "./UdpTransport"
 
 const server = createServer(socket => socket.resume())
 let terminal: PseudoTerminal
+let deaf: DeafPort
 beforeAll(async () => {
   terminal = await PseudoTerminal.open()
+  deaf = await openDeafPort()
   server.listen(0, "127.0.0.1")
   await once(server, "listening")
 })
 afterAll(() => {
   terminal.close()
+  deaf.close()
   server.close()
 })
 
@@ -44,7 +48,7 @@ test.each<[string, NativeSocketOpenOptions, string | undefined]>([
 })
 
 test.each<[string, () => NativeSocketOpenOptions]>([
-  ["TCP", () => ({ kind: "tcp", remoteHost: "127.0.0.1", remotePort: portOf(server) })],
+  ["TCP", () => ({ kind: "tcp", remoteHost: "127.0.0.1", remotePort: deaf.port })],
   ["UDP", () => ({ kind: "udp", localPort: 0 })],
   ["NativeSerial", () => serial(115_200, terminal.path)],
 ])("%s gives up its connect when it is closed meanwhile", async (name, options) => {
