@@ -64,7 +64,7 @@ export function dataTable(
       )}</tr></thead>
       <tbody>${
         rows.length === 0
-          ? html`<tr class="table-empty"><td colspan="${columns.length}">${whenEmpty}</td></tr>`
+          ? html`<tr><td class="table-empty" colspan="${columns.length}">${whenEmpty}</td></tr>`
           : rows.map(
               row =>
                 html`<tr data-row="${row.key}"${attributes(row.more ?? {})}>${row.cells.map(
