@@ -5,7 +5,7 @@ import type { OverviewSnapshot, PageView } from "../contracts/pages"
 import { ListenerSet } from "../protocol/ListenerSet"
 import { emptyOverview, sampleOverview } from "../ui/gallery/sampleOverview"
 import { AppShell } from "./AppShell"
-import { absentConnection } from "./connection/absentConnection"
+import { createConnection } from "./connection/createConnection"
 import { createControllers } from "./controllers"
 import { createFacade } from "./facade"
 import { shellFrame } from "./frame/frame"
@@ -39,9 +39,10 @@ beforeEach(async () => {
   refusal = ""
   failure = ""
   mounted.length = 0
+  const controllers = createControllers()
   const live = createFacade(
     {
-      ...createControllers(),
+      ...controllers,
       overview: {
         getSnapshot: () => overview,
         subscribe: listener => listeners.add(listener),
@@ -51,7 +52,7 @@ beforeEach(async () => {
       },
     },
     {
-      ...absentConnection,
+      ...createConnection(controllers),
       connect: async () => {
         if (failure) throw new Error(failure)
         report(sampleOverview)

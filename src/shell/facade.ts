@@ -58,6 +58,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     transports: connection.transports,
     connect: connection.connect,
     disconnect: connection.disconnect,
+    reconnectLastLink: connection.reconnectLastLink,
     runtimeSnapshot: connection.runtimeSnapshot,
     serialPorts: connection.serialPorts,
     setSerialPageActive: connection.setSerialPageActive,

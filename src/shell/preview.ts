@@ -9,7 +9,7 @@ import { emptyOverview, sampleOverview } from "../ui/gallery/sampleOverview"
 import { card, createScreen, html, pageHead } from "../ui/kit"
 import { installSearchableSelects } from "../ui/searchableSelect"
 import { AppShell } from "./AppShell"
-import { absentConnection } from "./connection/absentConnection"
+import { createConnection } from "./connection/createConnection"
 import { createControllers } from "./controllers"
 import { createFacade } from "./facade"
 import { shellFrame } from "./frame/frame"
@@ -26,9 +26,10 @@ const publish = (next: OverviewSnapshot) => {
 }
 const ignore = () => {}
 
+const controllers = createControllers()
 const live = createFacade(
   {
-    ...createControllers(),
+    ...controllers,
     overview: {
       getSnapshot: () => snapshot,
       subscribe: listener => listeners.add(listener),
@@ -44,7 +45,7 @@ const live = createFacade(
     },
   },
   {
-    ...absentConnection,
+    ...createConnection(controllers),
     connect: async (_kind, { host }) => {
       await new Promise(resolve => setTimeout(resolve, 600))
       if (host === "fail") throw new Error("Connection refused.")

@@ -1,6 +1,9 @@
 // The page's one link to a vehicle. A connect builds a runtime, shows it to every controller and opens its
-// transport. An end takes the runtime away from everybody at once, and then closes it. Only #end() closes a
-// runtime, and only the current one: so each is closed once, whatever overtakes what.
+// transport. An end takes the runtime away from everybody at once, and then closes it.
+//
+// Calls overtake each other, so two rules hold. The current runtime belongs to the newest call: whoever finds
+// another revision after a wait gives up quietly. And only #end() closes a runtime, so that each is closed once.
+import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { Controllers } from "../controllers"
@@ -9,19 +12,37 @@ import { chooseLink } from "./chooseLink"
 import { createRuntime, type LinkChoice } from "./createRuntime"
 import type { LinkKind, LinkSettings } from "./operations"
 import { installParameterRangeConfirmation } from "./rangeConfirmation"
+import {
+  type AutoReconnectHandle,
+  type ReconnectAttempt,
+  scheduleAutoReconnect,
+} from "./scheduleAutoReconnect"
+import type { BrowserPorts } from "./serial/BrowserPorts"
+import { isUsbPort } from "./serial/desktopPorts"
+
+type LastLink = { readonly kind: LinkKind; readonly settings: LinkSettings }
+
+/** How long one attempt to reconnect listens for the vehicle, before the next one begins. */
+const VEHICLE_WAIT_MS = 1800
 
 export class VehicleConnection {
   readonly #controllers: Controllers
+  readonly #browserPorts: BrowserPorts
+  readonly #scheduler: Scheduler
   #runtime: ArduPilotRuntime | undefined
   #revision = 0
   /** Completes when the last runtime has let go of its port. */
   #closed = Promise.resolve()
+  #lastLink: LastLink | undefined
+  #reconnect: AutoReconnectHandle | undefined
   #unfollow = () => {}
   #usbConnected = false
   #serialPageActive = false
 
-  constructor(controllers: Controllers) {
+  constructor(controllers: Controllers, browserPorts: BrowserPorts, scheduler: Scheduler) {
     this.#controllers = controllers
+    this.#browserPorts = browserPorts
+    this.#scheduler = scheduler
   }
 
   get revision(): number {
@@ -30,36 +51,73 @@ export class VehicleConnection {
 
   readonly runtimeSnapshot = (): RuntimeSnapshot | undefined => this.#runtime?.getSnapshot()
 
+  /** Completes when no earlier link holds a port any more. */
+  readonly portsFree = (): Promise<void> => this.#closed
+
   readonly connect = async (
     kind: LinkKind,
     settings: LinkSettings,
-    _reconnecting = false,
+    reconnecting = false,
     signal?: AbortSignal,
   ): Promise<void> => {
     if (this.#controllers.firmware?.getSnapshot().busy) throw new Error("请等待固件操作完成。")
+    if (!reconnecting) this.#reconnect?.cancel()
+    this.#lastLink = { kind, settings: { ...settings } }
     const revision = ++this.#revision
     const isOvertaken = () => revision !== this.#revision || signal?.aborted === true
-    const link = chooseLink(kind, settings)
     this.#end()
+
+    // A browser asks the user for a port only right after the click, so this comes before any wait.
+    const link = await chooseLink(kind, settings, this.#browserPorts)
     await this.#closed
     if (isOvertaken()) return
+    if (link.kind === "web-serial" && link.port && !reconnecting) {
+      const heard = this.#browserPorts.confirmVehicle(link.port)
+      await heard.catch(failure => {
+        if (!isOvertaken()) throw failure
+      })
+    }
+    const usbConnected = await isOnUsb(link)
+    if (isOvertaken()) return
+
     try {
-      await this.#open(link)
+      await this.#open(link, usbConnected)
     } catch (failure) {
       if (revision !== this.#revision) return
       this.#end()
       await this.#closed
-      throw failure
+      throw kind === "serial" ? serialFailure(failure) : failure
     }
-    if (!isOvertaken()) void this.#controllers.parameterReading.read()
+    if (revision === this.#revision) void this.#controllers.parameterReading.read()
   }
 
-  readonly disconnect = async (_keepPendingReconnect = false, force = false): Promise<void> => {
+  readonly disconnect = async (keepPendingReconnect = false, force = false): Promise<void> => {
     if (!force && this.#controllers.firmware?.getSnapshot().busy)
       throw new Error("固件操作进行中，请等待完成。")
+    if (!keepPendingReconnect) this.#reconnect?.cancel()
     this.#revision++
     this.#end()
     await Promise.all([this.#closed, this.#controllers.tlogRecording.stop()])
+  }
+
+  readonly reconnectLastLink = async (onAttempt = (_attempt: number) => {}): Promise<void> => {
+    const link = this.#lastLink
+    if (!link) throw new Error("没有可用于重连的连接设置。")
+    this.#reconnect?.cancel()
+    const ended = this.disconnect(true)
+    const revision = this.#revision
+    await ended
+    if (revision !== this.#revision) throw new Error("自动重连已取消。")
+    const reconnect = scheduleAutoReconnect(this.#scheduler, attempt => {
+      onAttempt(attempt)
+      return this.#tryAgain(link)
+    })
+    this.#reconnect = reconnect
+    try {
+      await reconnect.promise
+    } finally {
+      if (this.#reconnect === reconnect) this.#reconnect = undefined
+    }
   }
 
   readonly setSerialPageActive = (active: boolean): void => {
@@ -67,7 +125,26 @@ export class VehicleConnection {
     this.#tellPortWatch()
   }
 
-  async #open(link: LinkChoice): Promise<void> {
+  #tryAgain({ kind, settings }: LastLink): ReconnectAttempt {
+    const abort = new AbortController()
+    const restore = async () => {
+      await this.connect(kind, settings, true, abort.signal)
+      const runtime = this.#runtime
+      if (abort.signal.aborted || !runtime) return false
+      await runtime.waitForVehicle({ timeoutMs: VEHICLE_WAIT_MS })
+      const isCurrent = !abort.signal.aborted && runtime === this.#runtime
+      return isCurrent && runtime.getSnapshot().connection.kind === "connected"
+    }
+    return {
+      result: restore(),
+      cancel: () => {
+        abort.abort()
+        this.disconnect(true).catch(() => {})
+      },
+    }
+  }
+
+  async #open(link: LinkChoice, usbConnected: boolean): Promise<void> {
     const { tlogRecording } = this.#controllers
     const runtime = createRuntime(link, {
       onInboundFrame: (frame, timeMs) => {
@@ -75,12 +152,13 @@ export class VehicleConnection {
       },
     })
     this.#runtime = runtime
+    this.#usbConnected = usbConnected
     this.#unfollow = runtime.subscribe(({ connection }) =>
       tlogRecording.setConnected(connection.kind === "connected"),
     )
     installParameterRangeConfirmation(runtime)
     this.#tellPortWatch()
-    attachControllers(this.#controllers, runtime, this.#usbConnected)
+    attachControllers(this.#controllers, runtime, usbConnected)
     await runtime.connect()
   }
 
@@ -106,4 +184,15 @@ export class VehicleConnection {
 async function close(runtime: ArduPilotRuntime): Promise<void> {
   await runtime.disconnect().catch(() => {})
   runtime.destroy()
+}
+
+async function isOnUsb(link: LinkChoice): Promise<boolean> {
+  if (link.kind === "native-serial") return isUsbPort(link.path)
+  if (link.kind === "web-serial") return link.port?.getInfo().usbVendorId !== undefined
+  return link.kind === "web-usb-serial"
+}
+
+function serialFailure(cause: unknown): Error {
+  const text = "串口连接失败，请确认设备仍连接，且未被 Mission Planner、其他程序或网页占用。"
+  return new Error(cause instanceof Error ? `${text} ${cause.message}` : text, { cause })
 }

@@ -1,20 +1,38 @@
-// Puts the vehicle link together from its parts.
+// Puts the vehicle link together: the link itself, and the serial ports of the desktop or of the browser.
+import { browserScheduler } from "../../runtime/browserScheduler"
 import type { Controllers } from "../controllers"
-import { absentConnection } from "./absentConnection"
+import { offeredLinks } from "./chooseLink"
 import type { ConnectionOperations } from "./operations"
+import { BrowserPorts } from "./serial/BrowserPorts"
+import { listDesktopPorts } from "./serial/desktopPorts"
 import { VehicleConnection } from "./VehicleConnection"
 
-export function createConnection(controllers: Controllers): ConnectionOperations {
-  const vehicle = new VehicleConnection(controllers)
-  const { connect, disconnect, runtimeSnapshot, setSerialPageActive } = vehicle
+export function createConnection(
+  controllers: Controllers,
+  scheduler = browserScheduler,
+): ConnectionOperations {
+  const ports = new BrowserPorts()
+  const vehicle = new VehicleConnection(controllers, ports, scheduler)
   return {
-    ...absentConnection,
     get connectionRevision() {
       return vehicle.revision
     },
-    connect,
-    disconnect,
-    runtimeSnapshot,
-    setSerialPageActive,
+    transports: offeredLinks,
+    connect: vehicle.connect,
+    disconnect: vehicle.disconnect,
+    reconnectLastLink: vehicle.reconnectLastLink,
+    runtimeSnapshot: vehicle.runtimeSnapshot,
+    setSerialPageActive: vehicle.setSerialPageActive,
+    serialPorts: () => (globalThis.nimbrelDesktop ? listDesktopPorts() : ports.list()),
+    serialName: ports.name,
+    savedSerialNames: ports.savedNames,
+    takeSerialNamingPrompt: ports.takeNamingPrompt,
+    renameSerial: ports.rename,
+    identifySerial: async () => {
+      await vehicle.portsFree()
+      await ports.identify()
+    },
+    bindSerial: ports.bind,
+    selectSerial: ports.select,
   }
 }

@@ -41,6 +41,11 @@ export type ConnectionOperations = {
   ) => Promise<void>
   /** Fails, and leaves the link as it is, while firmware is being written, unless it is forced. */
   readonly disconnect: (keepPendingReconnect?: boolean, force?: boolean) => Promise<void>
+  /**
+   * After a restart of the vehicle: tries for ten seconds to open the last link again, and calls with the
+   * number of each attempt. Fails when the vehicle doesn't come back, or the user connects or disconnects.
+   */
+  readonly reconnectLastLink: (onAttempt?: (attempt: number) => void) => Promise<void>
   /** What the current runtime says, or nothing while there is none. */
   readonly runtimeSnapshot: () => RuntimeSnapshot | undefined
 

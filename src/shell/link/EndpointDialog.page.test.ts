@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
-import { absentConnection } from "../connection/absentConnection"
+import { createConnection } from "../connection/createConnection"
 import type { LinkSettings } from "../connection/operations"
+import { createControllers } from "../controllers"
 import { EndpointDialog, type EndpointRequest, type SerialOperations } from "./EndpointDialog"
 
 const saved: [LinkSettings | undefined, boolean][] = []
@@ -10,7 +11,7 @@ function open(request: Partial<EndpointRequest>, serial: Partial<SerialOperation
   new EndpointDialog(
     { choice: "tcp", label: "", saved: undefined, connected: false, connectAfterSave: true, ...request },
     {
-      serial: { ...absentConnection, ...serial },
+      serial: { ...createConnection(createControllers()), ...serial },
       onSaved: (settings, connect) => saved.push([settings, connect]),
       onClosed: () => {},
     },

@@ -1,0 +1,163 @@
+// What a plain browser lends to the page: serial ports and USB devices, granted by the user one by one. The page
+// remembers which one it uses, which ones have had a vehicle behind them, and how the user calls them.
+import { detectMavlinkPort, type PortDetection } from "../../../runtime/links/serialProbe"
+import {
+  ARDUPILOT_USB_PRODUCT_IDS,
+  ARDUPILOT_USB_VENDOR_ID,
+} from "../../../runtime/links/WebUsbSerialTransport"
+import type { SerialPortEntry } from "../operations"
+import {
+  checkSerialName,
+  loadSerialNames,
+  matchSavedSerialNames,
+  needsSerialNamePrompt,
+  type SavedSerialName,
+  serialSignature,
+  storeSerialNames,
+  upsertSavedSerialName,
+  withSerialName,
+} from "./serialNames"
+
+const BAUD_RATE = 115200
+
+export class BrowserPorts {
+  #selected: SerialPort | undefined
+  #usbDevice: USBDevice | undefined
+  #granted: readonly SerialPort[] = []
+  #saved = loadSerialNames()
+  readonly #names = new WeakMap<SerialPort, SavedSerialName>()
+  readonly #withVehicle = new WeakSet<SerialPort>()
+  readonly #prompted = new WeakSet<SerialPort>()
+  #lastProbe: Promise<unknown> = Promise.resolve()
+
+  // ---- Serial ports
+
+  readonly list = async (): Promise<readonly SerialPortEntry[]> => {
+    await this.#readGranted()
+    return this.#granted.map((port, index) => {
+      const name = this.#names.get(port)?.name ?? ""
+      const { usbVendorId, usbProductId } = port.getInfo()
+      const usb = usbVendorId !== undefined && `USB ${hex(usbVendorId)}:${hex(usbProductId)}`
+      const state = this.#withVehicle.has(port) ? "MAVLink 已确认" : "协议未确认"
+      const label = [name || `未命名接口 ${index + 1}`, usb, state].filter(Boolean).join(" · ")
+      return { id: String(index), name, label, selected: port === this.#selected }
+    })
+  }
+
+  readonly select = (id: string | number): void => {
+    this.#selected = this.#granted[Number(id)]
+  }
+
+  readonly use = (port: SerialPort): void => {
+    this.#selected = port
+  }
+
+  /** Lets the user grant a port. */
+  readonly bind = async (): Promise<void> => {
+    if (!navigator.serial) throw new Error("浏览器不支持 Web Serial，请使用桌面端或支持串口的浏览器。")
+    this.#selected = await navigator.serial.requestPort()
+    await this.list()
+  }
+
+  /** Selects the port with a vehicle behind it. */
+  async identify(): Promise<void> {
+    const ports = await grantedPorts()
+    const { mavlinkPort } = await this.#detect(ports)
+    if (!mavlinkPort)
+      throw new Error("未收到 MAVLink 心跳。端口可能是 SLCAN、被占用或尚未输出数据，不能仅凭静默判断。")
+    this.#selected = mavlinkPort
+    matchSavedSerialNames(ports, this.#saved, this.#names, serialSignature)
+    this.#withVehicle.add(mavlinkPort)
+  }
+
+  /** The port for a connect: the selected one, the only one, or the one that the user grants now. */
+  async choosePort(): Promise<SerialPort> {
+    if (!this.#selected) {
+      await this.#readGranted()
+      if (this.#granted.length > 1) throw new Error("存在多个已授权串口，请在连接设置中选择。")
+      this.#selected = this.#granted[0]
+    }
+    if (!this.#selected) await this.bind()
+    if (!this.#selected) throw new Error("请先选择串口。")
+    return this.#selected
+  }
+
+  /** Fails when no vehicle is heard on the port. */
+  async confirmVehicle(port: SerialPort): Promise<void> {
+    const { mavlinkPort } = await this.#detect([port])
+    if (!mavlinkPort)
+      throw new Error(
+        "所选串口未收到 MAVLink 心跳，请在连接设置中重新选择端口或识别 MAVLink 端口。未收到心跳不代表该端口一定是 SLCAN。",
+      )
+    this.#withVehicle.add(port)
+  }
+
+  /** One after the other: two probes would take the port from each other. */
+  #detect(ports: readonly SerialPort[]): Promise<PortDetection> {
+    const detection = this.#lastProbe.then(() => detectMavlinkPort(ports, BAUD_RATE))
+    this.#lastProbe = detection.catch(() => {})
+    return detection
+  }
+
+  async #readGranted(): Promise<void> {
+    this.#granted = await grantedPorts()
+    matchSavedSerialNames(this.#granted, this.#saved, this.#names, serialSignature)
+  }
+
+  // ---- Names
+
+  readonly name = (): string => (this.#selected && this.#names.get(this.#selected)?.name) ?? ""
+
+  readonly savedNames = (): readonly string[] => this.#saved.map(({ name }) => name)
+
+  readonly rename = (typed: string): void => {
+    const port = this.#selected
+    if (!port) throw new Error("请先选择串口。")
+    const name = checkSerialName(typed)
+    const newId = () => crypto.randomUUID()
+    const entry = upsertSavedSerialName(
+      this.#saved,
+      this.#names.get(port),
+      name,
+      serialSignature(port),
+      newId,
+    )
+    this.#names.set(port, entry)
+    this.#saved = withSerialName(this.#saved, entry)
+    storeSerialNames(this.#saved)
+  }
+
+  readonly takeNamingPrompt = (): boolean => {
+    const port = this.#selected
+    if (!port || this.#prompted.has(port)) return false
+    if (!needsSerialNamePrompt(this.#names.get(port), this.#saved, serialSignature(port))) return false
+    this.#prompted.add(port)
+    return true
+  }
+
+  // ---- USB, where the browser has no serial ports
+
+  /** Once chosen, the device stays for the life of the page. */
+  async chooseUsbDevice(): Promise<USBDevice> {
+    if (!this.#usbDevice) {
+      const granted = (await navigator.usb?.getDevices()) ?? []
+      if (granted.length > 1) throw new Error("存在多个已授权 USB 设备，请只保留需要连接的设备。")
+      this.#usbDevice = granted[0] ?? (await requestUsbDevice())
+    }
+    return this.#usbDevice
+  }
+}
+
+async function grantedPorts(): Promise<readonly SerialPort[]> {
+  return (await navigator.serial?.getPorts()) ?? []
+}
+
+function requestUsbDevice(): Promise<USBDevice> {
+  const filters = ARDUPILOT_USB_PRODUCT_IDS.map(productId => ({
+    vendorId: ARDUPILOT_USB_VENDOR_ID,
+    productId,
+  }))
+  return navigator.usb.requestDevice({ filters })
+}
+
+const hex = (id: number | undefined): string => id?.toString(16) ?? ""
