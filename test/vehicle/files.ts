@@ -58,7 +58,12 @@ type Answer = Uint8Array | undefined
 
 export function serveFiles(vehicle: ScriptedVehicle): void {
   const sessions = new Map<number, OpenFile>()
-  vehicle.onReboot(() => sessions.clear())
+  /** A request whose number was just used is a repetition: the answer got lost, and the work is done. */
+  let last: { readonly request: FileRequest; readonly payload: Uint8Array } | undefined
+  vehicle.onReboot(() => {
+    sessions.clear()
+    last = undefined
+  })
 
   const answer = (
     request: FileRequest,
@@ -75,11 +80,18 @@ export function serveFiles(vehicle: ScriptedVehicle): void {
     )
     view.setUint32(8, more.offset ?? request.offset, true)
     payload.set(data, 12)
-    vehicle.say("FILE_TRANSFER_PROTOCOL", { target_system: 255, target_component: 190, payload })
+    last = { request, payload }
+    sayFileMessage(payload)
   }
+  const sayFileMessage = (payload: Uint8Array) =>
+    vehicle.say("FILE_TRANSFER_PROTOCOL", { target_system: 255, target_component: 190, payload })
 
   vehicle.on("FILE_TRANSFER_PROTOCOL", fields => {
     const request = readFileMessage(fields)
+    if (last?.request.sequence === request.sequence && last.request.operation === request.operation) {
+      sayFileMessage(last.payload)
+      return
+    }
     try {
       const operation = operationNames[request.operation] ?? ""
       const path = ON_OPEN_FILE.includes(operation)

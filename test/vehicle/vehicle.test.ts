@@ -92,9 +92,10 @@ test("keeps files, and hands them out in bursts", async () => {
   const { clock, vehicle, session, all } = await meet({
     files: { "/APM/notes.txt": notes, "/APM/LOGS/1.BIN": "x" },
   })
+  let sequence = 0
   const ask = async (operation: number, data: string, offset = 0) => {
     const payload = new Uint8Array(251)
-    payload.set([0, 0, 0, operation, data.length, 0, 0, 0, offset])
+    payload.set([sequence++, 0, 0, operation, data.length, 0, 0, 0, offset])
     payload.set(new TextEncoder().encode(data), 12)
     await session.send({ type: "FILE_TRANSFER_PROTOCOL", targetNetwork: 0, ...toVehicle, payload })
     clock.pass(1)
