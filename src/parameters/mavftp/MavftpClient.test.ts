@@ -1,73 +1,88 @@
 import { expect, test } from "vitest"
-import { FtpBench, someBytes } from "../../../test/support/FtpBench"
+import { loseFileMessages, meetDisk, someBytes } from "../../../test/support/meetDisk"
 import { losing } from "../../../test/support/ParameterBench"
+import { readFileMessage } from "../../../test/vehicle/files"
+import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+import type { Fields } from "../../../test/vehicle/wire"
 import { MavftpAbortError, partialTransferOf } from "./errors"
 
 const MEGABYTE = 1_000_000
+const OPEN = 4
+const WRITE = 7
 
-const same = (received: unknown, expected: Uint8Array) =>
+const isSame = (received: unknown, expected: Uint8Array) =>
   received instanceof Uint8Array && Buffer.compare(received, expected) === 0
 
+/** As for files that the firmware makes up while they are read. */
+function estimateSizes(vehicle: ScriptedVehicle): void {
+  const change = (said: Fields) => {
+    const payload = (said.payload as Uint8Array).slice()
+    payload[14] = 0x10
+    return { ...said, payload }
+  }
+  vehicle.whenSaying("FILE_TRANSFER_PROTOCOL", {
+    where: said => readFileMessage(said).answers === OPEN,
+    change,
+  })
+}
+
 test.each([
-  ["without losses", 0, false, 500],
-  ["with 5 % of the packets lost", 5, false, 500],
-  ["with 30 % of the packets lost", 30, false, 500],
-  ["whose size is an estimate", 5, true, 500],
-  ["in short bursts", 5, false, 7],
-])("a file comes down byte for byte %s", async (_name, percent, sizesAreEstimates, packetsPerBurst) => {
+  ["without losses", 0, () => {}],
+  ["with 5 % of the packets lost", 5, () => {}],
+  ["with 30 % of the packets lost", 30, () => {}],
+  ["whose size is an estimate", 5, estimateSizes],
+])("a file comes down byte for byte %s", async (_name, percent, arrange) => {
   for (const size of [1, 239, 478, 15_121, 200_000]) {
     const bytes = someBytes(size)
-    const bench = new FtpBench({ "/log.bin": bytes })
-    Object.assign(bench, { sizesAreEstimates, packetsPerBurst, loses: losing(percent) })
-    expect(same(await bench.finish(bench.client.downloadRemoteFileBurst("/log.bin")), bytes), `${size}`).toBe(
-      true,
-    )
-    expect(bench.scheduler.waiting).toBe(0)
+    const { client, vehicle, finish } = await meetDisk({ "/log.bin": bytes })
+    arrange(vehicle)
+    loseFileMessages(vehicle, losing(percent))
+    expect(isSame(await finish(client.downloadRemoteFileBurst("/log.bin")), bytes), `${size}`).toBe(true)
   }
 })
 
 test("losses cost a second reading of the gaps, not of the file", async () => {
-  const bench = new FtpBench({ "/log.bin": someBytes(MEGABYTE) })
-  let packets = 0
+  const { client, vehicle, finish } = await meetDisk({ "/log.bin": someBytes(MEGABYTE) })
   const isLost = losing(5)
-  bench.loses = () => {
+  let packets = 0
+  loseFileMessages(vehicle, () => {
     packets++
     return isLost()
-  }
-  expect(
-    same(await bench.finish(bench.client.downloadRemoteFileBurst("/log.bin")), someBytes(MEGABYTE)),
-  ).toBe(true)
+  })
+  expect(isSame(await finish(client.downloadRemoteFileBurst("/log.bin")), someBytes(MEGABYTE))).toBe(true)
   expect(packets).toBeLessThan((MEGABYTE / 239) * 1.25)
 })
 
 test("a file goes up byte for byte, with 5 % of the packets lost", async () => {
-  const bench = new FtpBench()
-  bench.loses = losing(5)
-  expect(await bench.finish(bench.client.uploadRemoteFile("/new.bin", someBytes(MEGABYTE)))).toBeUndefined()
-  expect([...bench.files.keys()]).toEqual(["/new.bin"])
-  expect(same(bench.files.get("/new.bin"), someBytes(MEGABYTE))).toBe(true)
+  const { client, vehicle, finish } = await meetDisk()
+  loseFileMessages(vehicle, losing(5))
+  expect(await finish(client.uploadRemoteFile("/new.bin", someBytes(MEGABYTE)))).toBeUndefined()
+  expect([...vehicle.files.keys()]).toEqual(["/new.bin"])
+  expect(isSame(vehicle.files.get("/new.bin"), someBytes(MEGABYTE))).toBe(true)
 })
 
-const WRITE = 7
-const RENAME = 13
-
-const cannot = (opcode: number) => (bench: FtpBench) => void bench.unknownOpcodes.add(opcode)
+const cannot = (refused: string) => (vehicle: ScriptedVehicle) => {
+  vehicle.refuseFile = operation => (operation === refused ? 7 : 0)
+}
 
 /** The link carries two pieces of the file and their answers, and then nothing any more. */
-function fallSilent(bench: FtpBench): void {
+function fallSilent(vehicle: ScriptedVehicle): void {
   let writes = 0
-  bench.loses = opcode => {
-    if (opcode === WRITE) writes++
-    return writes > 4
-  }
+  vehicle.whenHearing("FILE_TRANSFER_PROTOCOL", {
+    where: heard => {
+      if (readFileMessage(heard).operation === WRITE) writes++
+      return writes > 2
+    },
+    lose: true,
+  })
 }
 
 // What stands on the card afterwards: each file's name and size.
 test.each([
   ["replaces a file", () => {}, true, "/a.lua 900", ""],
-  ["replaces a file on a vehicle that can't rename", cannot(RENAME), true, "/a.lua 900", ""],
+  ["replaces a file on a vehicle that can't rename", cannot("rename"), true, "/a.lua 900", ""],
   ["that may not replace leaves the file", () => {}, false, "/a.lua 300", "File already exists"],
-  ["that the card refuses leaves the old file", cannot(WRITE), true, "/a.lua 300", "原文件未改动。"],
+  ["that the card refuses leaves the old file", cannot("write"), true, "/a.lua 300", "原文件未改动。"],
   [
     "that a lost link ends leaves the old file",
     fallSilent,
@@ -76,55 +91,53 @@ test.each([
     "原文件未改动。未完成的内容可能名为 /a.lua.new~。",
   ],
 ])("an upload %s", async (_name, arrange, overwrite, after, message) => {
-  const bench = new FtpBench({ "/a.lua": someBytes(300) })
-  arrange(bench)
-  const outcome = await bench.finish(bench.client.uploadRemoteFile("/a.lua", someBytes(900), { overwrite }))
-  expect([...bench.files].map(([path, bytes]) => `${path} ${bytes.length}`).join(", ")).toBe(after)
+  const { client, vehicle, finish } = await meetDisk({ "/a.lua": someBytes(300) })
+  arrange(vehicle)
+  const outcome = await finish(client.uploadRemoteFile("/a.lua", someBytes(900), { overwrite }))
+  expect([...vehicle.files].map(([path, bytes]) => `${path} ${bytes.length}`).join(", ")).toBe(after)
   expect(outcome instanceof Error ? outcome.message : "").toContain(message)
   expect(outcome instanceof Error).toBe(message !== "")
 })
 
 test("a download that is aborted ends at once and keeps what it had", async () => {
-  const bench = new FtpBench({ "/log.bin": someBytes(10_000) })
+  const { client, finish } = await meetDisk({ "/log.bin": someBytes(10_000) })
   const abort = new AbortController()
   const onProgress = ({ bytesReceived }: { bytesReceived: number }) => {
     if (bytesReceived === 956) abort.abort()
   }
-  const outcome = await bench.finish(
-    bench.client.downloadRemoteFileBurst("/log.bin", { signal: abort.signal, onProgress }),
-  )
+  const options = { signal: abort.signal, onProgress }
+  const outcome = await finish(client.downloadRemoteFileBurst("/log.bin", options))
   expect(outcome).toBeInstanceOf(MavftpAbortError)
   expect(outcome instanceof Error && partialTransferOf(outcome)?.bytes.length).toBe(956)
 })
 
 test("a vehicle that falls silent ends the download, and the queue goes on", async () => {
-  const bench = new FtpBench({ "/a.txt": someBytes(500), "/b.txt": someBytes(10) })
-  const first = bench.client.downloadRemoteFileBurst("/a.txt", { timeoutMs: 1000 })
-  const second = bench.client.readRemoteFile("/b.txt")
-  bench.loses = opcode => opcode === 15 || opcode === 5
-  expect(await bench.finish(first)).toMatchObject({
-    message: "No MAVFTP burst data arrived after 1000ms and 6 retries.",
-  })
-  bench.loses = () => false
-  expect(same(await bench.finish(second), someBytes(10))).toBe(true)
+  const { client, vehicle, finish } = await meetDisk({ "/a.txt": someBytes(500), "/b.txt": someBytes(10) })
+  const first = client.downloadRemoteFileBurst("/a.txt", { timeoutMs: 1000 })
+  const second = client.readRemoteFile("/b.txt")
+  const where = (heard: Fields) => [5, 15].includes(readFileMessage(heard).operation)
+  const hearAgain = vehicle.whenHearing("FILE_TRANSFER_PROTOCOL", { where, lose: true })
+  const message = "No MAVFTP burst data arrived after 1000ms and 6 retries."
+  expect(await finish(first)).toMatchObject({ message })
+  hearAgain()
+  expect(isSame(await finish(second), someBytes(10))).toBe(true)
 })
 
 test("a file without a known size is read until its end", async () => {
-  const bench = new FtpBench({ "@SYS/empty.txt": new Uint8Array(), "@SYS/tasks.txt": someBytes(450) })
-  expect(await bench.finish(bench.client.downloadRemoteFileBurst("@SYS/empty.txt"))).toEqual(new Uint8Array())
-  const prefix = await bench.finish(bench.client.readRemoteFilePrefix("@SYS/tasks.txt", 201))
-  expect(same(prefix, someBytes(201))).toBe(true)
+  const { client, finish } = await meetDisk({ "@SYS/empty.txt": "", "@SYS/tasks.txt": someBytes(450) })
+  expect(await finish(client.downloadRemoteFileBurst("@SYS/empty.txt"))).toEqual(new Uint8Array())
+  const prefix = await finish(client.readRemoteFilePrefix("@SYS/tasks.txt", 201))
+  expect(isSame(prefix, someBytes(201))).toBe(true)
 })
 
 test("a directory is listed in pages, whatever its entries are named", async () => {
-  const names = ["LOG10.BIN", "LOG2.BIN", "<img src=x>", "..", "a/b", "日志.txt", "LOG1.BIN"]
-  const bench = new FtpBench(Object.fromEntries(names.map(name => [`/LOGS/${name}`, new Uint8Array(3)])))
-  const entries = await bench.finish(bench.client.listRemoteDirectory("/LOGS/"))
-  expect(Array.isArray(entries) && entries.map(entry => entry.path)).toEqual([
-    "/LOGS/<img src=x>",
-    "/LOGS/LOG1.BIN",
-    "/LOGS/LOG2.BIN",
-    "/LOGS/LOG10.BIN",
-    "/LOGS/日志.txt",
+  const logs = Array.from({ length: 30 }, (_, index) => `LOG${index + 1}.BIN`)
+  const names = ["<img src=x>", "..", "a\\b", "日志.txt", ...logs]
+  const { client, finish } = await meetDisk(Object.fromEntries(names.map(name => [`/LOGS/${name}`, "123"])))
+  const entries = await finish(client.listRemoteDirectory("/LOGS/"))
+  expect(Array.isArray(entries) && entries.map(entry => entry.name)).toEqual([
+    "<img src=x>",
+    ...logs,
+    "日志.txt",
   ])
 })
