@@ -3,7 +3,7 @@
 //   vehicle.text("PreArm: Compass not healthy", 2)
 //   await clock.passAsync(100)
 //   expect(runtime.getSnapshot().preArmStatus.healthy).toBe(false)
-import { COPTER_METADATA, PLANE_METADATA, ROVER_METADATA, SUB_METADATA } from "../../src/metadata/profiles"
+import { COPTER_METADATA, PROFILES } from "../../src/metadata/profiles"
 import { MavlinkCodec } from "../../src/protocol/MavlinkCodec"
 import { MavlinkSession } from "../../src/protocol/MavlinkSession"
 import { ArduPilotRuntime, type RuntimeOptions } from "../../src/runtime/ArduPilotRuntime"
@@ -31,12 +31,7 @@ export async function linkVehicle(
     scheduler: clock,
     // A display that draws fifty times a second.
     requestFrame: draw => clock.schedule(draw, 20),
-    metadataByVehicle: {
-      ArduCopter: COPTER_METADATA,
-      ArduPlane: PLANE_METADATA,
-      ArduRover: ROVER_METADATA,
-      ArduSub: SUB_METADATA,
-    },
+    metadataByVehicle: PROFILES,
     ...runtimeOptions,
   })
   await runtime.connect()
