@@ -3,6 +3,7 @@
 import { sha256 } from "@noble/hashes/sha2.js"
 import type { SignatureRejection, SigningConfig } from "../contracts/messages"
 import { PAYLOAD_START } from "./frame"
+import { callSafely } from "./ListenerSet"
 
 export { sha256 }
 
@@ -99,12 +100,9 @@ export class FrameSigner {
     const reason = signed ? this.#faultOf(frame, config) : config.requireSigned && "unsigned"
     if (!reason) return true
     this.#rejections++
-    this.onRejection?.({
-      reason,
-      systemId: frame[5] ?? 0,
-      componentId: frame[6] ?? 0,
-      linkId: signed ? linkIdOf(frame) : 0,
-    })
+    const [, , , , , systemId = 0, componentId = 0] = frame
+    const linkId = signed ? linkIdOf(frame) : 0
+    if (this.onRejection) callSafely(this.onRejection, { reason, systemId, componentId, linkId })
     return false
   }
 

@@ -37,7 +37,8 @@ export class NativeSocketTransport extends BaseTransport {
   protected async open(): Promise<void> {
     this.disconnectRequested = false
     this.setStatus({ kind: "connecting" })
-    this.#stopListening()
+    // The host keeps a link that has ended until it is told to forget it.
+    if (this.#unsubscribe) await this.#closeSocket()
     this.#unsubscribe = this.#bridge.subscribe(
       this.#socketId,
       bytes => this.deliver(bytes),
@@ -45,6 +46,7 @@ export class NativeSocketTransport extends BaseTransport {
     )
     try {
       await this.#bridge.open(this.#socketId, this.#openOptions)
+      if (this.disconnectRequested) throw new Error("Native connect aborted by disconnect.")
       if (this.disconnectRequested) throw new Error("Native socket connect aborted by disconnect.")
     } catch (thrown) {
       this.#stopListening()
@@ -52,6 +54,11 @@ export class NativeSocketTransport extends BaseTransport {
       throw thrown
     }
     if (this.getStatus().kind !== "connected") this.setStatus({ kind: "connected" })
+  }
+
+  async #closeSocket(): Promise<void> {
+    this.#stopListening()
+    await ignoreFailure(() => this.#bridge.close(this.#socketId))
   }
 
   #stopListening(): void {

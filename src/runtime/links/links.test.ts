@@ -113,14 +113,17 @@ test("a listening UDP link answers whoever spoke last", async () => {
 test("a native link follows the host, and forgets it after a failure", async () => {
   const opened: [string, NativeSocketOpenOptions][] = []
   let listeners: Parameters<SocketBridge["subscribe"]>[] = []
+  const held = new Set<string>()
   let refusal: Error | undefined
   const bridge: SocketBridge = {
     open: async (id, options) => {
       opened.push([id, options])
+      if (held.has(id)) throw new Error(`Native socket ${id} is already open.`)
       if (refusal) throw refusal
+      held.add(id)
     },
     send: async () => {},
-    close: async () => {},
+    close: async id => void held.delete(id),
     subscribe: (...listener) => {
       listeners.push(listener)
       return () => {
@@ -153,6 +156,25 @@ test("a native link follows the host, and forgets it after a failure", async () 
   const twin = new NativeSocketTransport("browser-tcp", options)
   await twin.connect().catch(() => {})
   expect(opened.at(-1)?.[0]).not.toBe(socketId)
+})
+
+test("a native link that is given up doesn't wait for the network", async () => {
+  let giveUp = (_reason: Error) => {}
+  const bridge: SocketBridge = {
+    open: () =>
+      new Promise((_resolve, reject) => {
+        giveUp = reject
+      }),
+    send: async () => {},
+    close: async () => giveUp(new Error("TCP connect aborted by disconnect.")),
+    subscribe: () => () => {},
+  }
+  const link = new NativeSocketTransport("tcp", { bridge, kind: "tcp", remoteHost: "nowhere", remotePort: 1 })
+  const told = follow(link)
+  const connecting = expect(link.connect()).rejects.toThrow("aborted by disconnect")
+  await link.disconnect()
+  await connecting
+  expect(told).toEqual(["idle", "connecting", "disconnected: Native socket closed."])
 })
 
 test("a WebSocket link reaches a vehicle, and tells how it ended", async () => {
