@@ -22,7 +22,7 @@ function drawing({ chip = "MCU", outputCount }: BoardResource): Markup {
     <rect class="socket" x="88" y="0" width="24" height="11" rx="2"/>
     ${[31, 55].map(y => html`<rect class="socket" x="49" y="${y}" width="9" height="17" rx="1.5"/><rect class="socket" x="142" y="${y}" width="9" height="17" rx="1.5"/>`)}
     ${legs()}
-    <rect class="chip" x="79" y="27" width="42" height="42" rx="2"/>
+    <rect class="processor" x="79" y="27" width="42" height="42" rx="2"/>
     <text x="100" y="46">${family}</text><text x="100" y="56">${type}</text>
     ${outputs(outputCount)}`
 }

@@ -39,7 +39,7 @@ export function dataCard(
             unit: field.unit,
             state: field.state,
             source: field.source,
-            attributes: { "data-field": field.id, title: field.source },
+            attributes: { "data-field": field.id, title: `${fieldLabel(labels, field)} · ${field.source}` },
           }),
         )}
       </div>`,
