@@ -172,6 +172,28 @@ test("the parameter list stays the same object until a parameter changes", async
   expect(runtime.getSnapshot().parameters[1]?.value).toBe(3)
 })
 
+test("a lost link keeps the parameters, marked as old, until the vehicle is back", async () => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { B: 2, A: 1 } })
+  vehicle.hangUp()
+  await clock.passAsync(100)
+  const lost = runtime.getSnapshot()
+  expect(lost).toMatchObject({
+    connection: { kind: "disconnected", reason: "The vehicle hung up." },
+    staleLink: { vehicle: { systemId: 1 }, downloaded: 2, total: 2 },
+    parameters: [{ id: "A" }, { id: "B" }],
+    hardware: { uartsFile: { status: "idle" } },
+  })
+  expect(lost).not.toHaveProperty("vehicle")
+
+  await runtime.connect()
+  const read = runtime.requestParameterList({ strategy: "parameter-protocol" })
+  await clock.passAsync(2000)
+  await read
+  const back = runtime.getSnapshot()
+  expect(back).toMatchObject({ vehicle: { systemId: 1 }, parameterStats: { status: "complete" } })
+  expect(back).not.toHaveProperty("staleLink")
+})
+
 test("leaves nothing behind when it ends", async () => {
   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
   const command = runtime.sendCommand(42_000, [0, 0, 0, 0, 0, 0, 0], { waitForAck: true })

@@ -92,7 +92,10 @@ export class CommandDomain extends CommandSender {
 
   async resetParametersToDefaults(): Promise<void> {
     this.assertNotArmed("Disarm the vehicle before resetting parameters to defaults.")
-    await this.sendCommand(MAV_CMD.PREFLIGHT_STORAGE, [2, 0, 0, 0, 0, 0, 0], { waitForAck: true })
+    await this.sendCommand(MAV_CMD.PREFLIGHT_STORAGE, [2, 0, 0, 0, 0, 0, 0], {
+      waitForAck: true,
+      requireFinalAck: true,
+    })
   }
 
   requestMessageInterval(messageId: number, intervalUs: number): Promise<MessageRequestResult> {
