@@ -4,6 +4,7 @@ import { createSocket } from "node:dgram"
 import { once } from "node:events"
 import { type AddressInfo, createServer, type Socket } from "node:net"
 import { WebSocketServer } from "ws"
+import { PseudoTerminal } from "../support/PseudoTerminal"
 import type { Radio } from "./Radio"
 
 export type Listening = { readonly port: number; readonly close: () => Promise<void> }
@@ -34,21 +35,48 @@ export async function listenTcp(vehicle: Radio, port = 0): Promise<Listening> {
 }
 
 /** Speaks to a program that listens on the given port, as a vehicle on a network does. */
-export async function speakUdp(vehicle: Radio, toPort: number): Promise<Listening> {
+export function speakUdp(vehicle: Radio, toPort: number): Promise<Listening> {
+  return openUdp(vehicle, toPort)
+}
+
+/** Waits for a program to speak first, and answers whoever spoke last. */
+export function listenUdp(vehicle: Radio): Promise<Listening> {
+  return openUdp(vehicle, undefined)
+}
+
+async function openUdp(vehicle: Radio, toPort: number | undefined): Promise<Listening> {
   const socket = createSocket("udp4")
   socket.bind(0, "127.0.0.1")
   await once(socket, "listening")
+  let peerPort = toPort
   const link = vehicle.link({
-    deliver: bytes => socket.send(bytes, toPort, "127.0.0.1"),
+    deliver: bytes => peerPort !== undefined && socket.send(bytes, peerPort, "127.0.0.1"),
     hangUp: () => {},
   })
-  socket.on("message", link.receive)
+  socket.on("message", (bytes, sender) => {
+    peerPort = toPort ?? sender.port
+    link.receive(bytes)
+  })
   return {
     port: socket.address().port,
     close: async () => {
       link.close()
       socket.close()
       await once(socket, "close")
+    },
+  }
+}
+
+/** A terminal stands in for the cable: open its path as a serial port. */
+export async function plugIn(vehicle: Radio): Promise<{ readonly path: string; readonly close: () => void }> {
+  const terminal = await PseudoTerminal.open()
+  const link = vehicle.link({ deliver: bytes => terminal.send(bytes), hangUp: () => terminal.close() })
+  terminal.onData(link.receive)
+  return {
+    path: terminal.path,
+    close: () => {
+      link.close()
+      terminal.close()
     },
   }
 }
