@@ -37,8 +37,8 @@ export function statusStrip(overview: OverviewSnapshot, mode: FlightModeChip): M
       <div id="sensor-items">${SENSORS.map(([name, drawing, id]) => sensorItem(overview, name, drawing, id))}</div>
     </div>
     <div class="flight-mode">
-      <span class="caption">飞行模式</span>
       <strong id="flight-mode-status" role="status" aria-label="当前飞行模式" title="${mode.details}" data-stale="${String(mode.stale)}">${mode.text}</strong>
+      <span class="caption">飞行模式</span>
     </div>`
 }
 
