@@ -15,7 +15,9 @@ import {
 import { createSnapshotStore } from "../../protocol/snapshotStore"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { deleteRecursively } from "./deleteRecursively"
+import { type FileManagerState, NOT_CONNECTED, NOTHING_LISTED } from "./FileManagerState"
 import { fileManagerErrorText, isNotFound } from "./fileErrorText"
+import { makeDirectories } from "./makeDirectories"
 
 export type FileManagerRuntime = Pick<
   ArduPilotRuntime,
@@ -39,53 +41,13 @@ export type FileManagerHost = {
   readonly massStorageAccepted?: (text: string) => Promise<void>
 }
 
-export type FileManagerState = {
-  readonly connected: boolean
-  readonly expert: boolean
-  /** Also true while nobody knows. */
-  readonly armed: boolean
-  readonly path: string
-  readonly entries: readonly RemoteEntry[]
-  /** The directory has been listed. */
-  readonly loaded: boolean
-  /** The name of the running action; empty when there is none. */
-  readonly busy: string
-  readonly error: string
-  readonly notice: string
-  /** Of the running download. */
-  readonly progress: TransferProgress | undefined
-  /** A directory that was asked for and doesn't exist, but could. */
-  readonly missingDirectory: string | undefined
-}
-
-const HOME = "@SYS"
-const EMPTY: Partial<FileManagerState> = {
-  entries: [],
-  loaded: false,
-  busy: "",
-  progress: undefined,
-  missingDirectory: undefined,
-}
-
 /** Whether an action may go on, or say anything. */
 type Current = () => boolean
 type Action = (runtime: FileManagerRuntime, current: Current) => Promise<void>
 
 export class FileManagerModel implements PageController<FileManagerState, FileManagerRuntime>, ExpertSwitch {
   readonly #host: FileManagerHost
-  readonly #store = createSnapshotStore<FileManagerState>({
-    connected: false,
-    expert: false,
-    armed: true,
-    path: HOME,
-    entries: [],
-    loaded: false,
-    busy: "",
-    error: "",
-    notice: "",
-    progress: undefined,
-    missingDirectory: undefined,
-  })
+  readonly #store = createSnapshotStore(NOT_CONNECTED)
   readonly getSnapshot = this.#store.getSnapshot
   readonly subscribe = this.#store.subscribe
   #runtime: FileManagerRuntime | undefined
@@ -112,7 +74,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     this.#unfollow = () => {}
     this.#runtime = undefined
     this.#cutOff()
-    this.#patch({ connected: false, armed: true, ...EMPTY, error: "", notice: "", path: HOME })
+    this.#patch({ ...NOT_CONNECTED, expert: this.getSnapshot().expert })
   }
 
   setExpertMode(expert: boolean): void {
@@ -130,7 +92,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     const connected = isLinkUp(snapshot) && snapshot.vehicle !== undefined
     if (this.getSnapshot().connected && !connected) {
       this.#cutOff()
-      this.#patch({ ...EMPTY, error: "连接已断开，当前操作结果无法确认。" })
+      this.#patch({ ...NOTHING_LISTED, error: "连接已断开，当前操作结果无法确认。" })
     }
     this.#patch({ connected, armed: snapshot.vehicle?.armed !== false })
     this.#loadIfNeeded()
@@ -288,19 +250,9 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     assertWritable(target)
     if (target !== this.getSnapshot().missingDirectory) throw new Error("目录状态已变化，请重新读取。")
     await this.#change(`创建目录 ${target}`, async (runtime, current) => {
-      let directory = "/"
-      for (const part of target.split("/").filter(name => name !== "")) {
-        const entries = await runtime.listRemoteDirectory(directory)
-        if (!current()) return
-        this.#checkConditions("操作条件已变化，请重新确认创建目录。")
-        // A card keeps the letters of a name, but takes "apm" and "APM" for the same one.
-        const there = entries.find(entry => entry.name.toLowerCase() === part.toLowerCase())
-        const child = childRemotePath(directory, there?.name ?? part)
-        if (there?.kind === "file") throw new Error(`${child} 已存在同名文件。`)
-        if (!there) await runtime.createRemoteDirectory(child)
-        if (!current()) return
-        directory = child
-      }
+      const check = () => this.#checkConditions("操作条件已变化，请重新确认创建目录。")
+      const directory = await makeDirectories(runtime, target, current, check)
+      if (directory === undefined) return
       await this.#succeed(runtime, current, `目录已就绪：${directory}`, directory)
     })
   }

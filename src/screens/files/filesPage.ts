@@ -18,7 +18,7 @@ import {
   progress,
   type TableRow,
 } from "../../ui/kit"
-import type { FileManagerState } from "./FileManagerModel"
+import type { FileManagerState } from "./FileManagerState"
 
 const DOCUMENTATION = "https://github.com/ArduPilot/ardupilot/blob/master/libraries/AP_Filesystem/README.md"
 const COLUMNS = [

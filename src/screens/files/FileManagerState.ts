@@ -1,0 +1,40 @@
+// What the file screen shows.
+import type { RemoteEntry, TransferProgress } from "../../contracts/files"
+
+export type FileManagerState = {
+  readonly connected: boolean
+  readonly expert: boolean
+  /** Also true while nobody knows. */
+  readonly armed: boolean
+  readonly path: string
+  readonly entries: readonly RemoteEntry[]
+  /** The directory has been listed. */
+  readonly loaded: boolean
+  /** The name of the running action; empty when there is none. */
+  readonly busy: string
+  readonly error: string
+  readonly notice: string
+  /** Of the running download. */
+  readonly progress: TransferProgress | undefined
+  /** A directory that was asked for and doesn't exist, but could. */
+  readonly missingDirectory: string | undefined
+}
+
+/** Nothing is known of the present folder. */
+export const NOTHING_LISTED = {
+  entries: [],
+  loaded: false,
+  busy: "",
+  progress: undefined,
+  missingDirectory: undefined,
+} satisfies Partial<FileManagerState>
+
+export const NOT_CONNECTED: FileManagerState = {
+  connected: false,
+  expert: false,
+  armed: true,
+  path: "@SYS",
+  error: "",
+  notice: "",
+  ...NOTHING_LISTED,
+}
