@@ -10,19 +10,28 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { withoutUndefined } from "../../metadata/withoutUndefined"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
 import { watchWorkbook, workbookState } from "../../metadata/workbookData"
-import { isInternalUseOnlyParameter, isStatisticsParameter } from "../../parameters/backup/importExclusion"
 import { isLinkUp, isVehicleBusy } from "../../parameters/drafts/toolGate"
-import { NUMERIC_TEXT_PATTERN, parameterValuesEqual } from "../../parameters/values"
-import { checkParameterValue } from "../../parameters/writes/checkValue"
+import { parameterReference, vehicleReference } from "../../parameters/tableReference"
+import { parameterValuesEqual } from "../../parameters/values"
 import { errorText } from "../../protocol/errorText"
 import { ListenerSet } from "../../protocol/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { type ImportedParameter, type ParameterImportFile, readImportFile } from "./importFile"
 import { type ParameterImportPreview, previewImport } from "./importPreview"
 import type { ParameterFileCodec, ParameterFileFormat } from "./ParameterFileCodec"
-import { ownEntry, referenceKey, TableReferences } from "./TableReferences"
+import { referenceKey, TableReferences } from "./TableReferences"
 import { tableGateText } from "./tableGate"
-import { countGroups, listRows, type ParameterGroup, type ParameterTableRow, withDraft } from "./tableRows"
+import { countGroups, listRows, type ParameterTableRow, withDraft } from "./tableRows"
+import { explainExclusion, judgeDraft, ownEntry } from "./tableRules"
+import {
+  type Draft,
+  FIRST_STATE,
+  IDLE,
+  NO_DRAFTS,
+  type ParameterTableReview,
+  type ParameterTableSnapshot,
+  type TableState,
+} from "./tableState"
 import { type PlannedDraft, writeDrafts } from "./writeDrafts"
 
 export type ParameterTableRuntime = Pick<
@@ -35,62 +44,6 @@ export type ParameterTableRuntime = Pick<
   | "parameterRangeConfirmationAvailable"
 >
 
-export type ParameterTableSnapshot = {
-  /** By name. */
-  readonly rows: readonly ParameterTableRow[]
-  readonly groups: readonly ParameterGroup[]
-  readonly context?: TableReference
-  readonly connected: boolean
-  readonly complete: boolean
-  /** Why nothing can be edited; empty when it can. */
-  readonly blocked: string
-  /** With drafts of parameters that the vehicle no longer has. */
-  readonly dirtyCount: number
-  readonly stagedCount: number
-  readonly invalidCount: number
-  readonly importPreview?: ParameterImportPreview
-  readonly pendingMissing?: { readonly name: string; readonly ids: readonly string[] }
-} & Pick<
-  TableState,
-  "expert" | "revision" | "busy" | "progress" | "error" | "note" | "rebootRequired" | "skipPortable"
->
-
-export type ParameterTableReview = {
-  readonly token: number
-  readonly rows: readonly {
-    readonly id: string
-    readonly before: number
-    readonly value: number
-    readonly rebootRequired: boolean
-  }[]
-  readonly rebootRequired: boolean
-}
-
-type Draft = {
-  readonly text: string
-  /** The vehicle's value when the draft was begun, and the reference that judged it then. */
-  readonly before: number
-  readonly context: string
-}
-
-type TableState = {
-  readonly expert: boolean
-  readonly revision: number
-  readonly drafts: ReadonlyMap<string, Draft>
-  readonly busy: boolean
-  readonly progress: string
-  readonly error: string
-  readonly note: string
-  /** Something that was written takes effect after a restart only. */
-  readonly rebootRequired: boolean
-  /** Files leave out what belongs to one airframe. */
-  readonly skipPortable: boolean
-  readonly imported: ParameterImportFile | undefined
-  /** What a file had and the vehicle lacked. It may appear after a restart. */
-  readonly pending: ParameterImportFile | undefined
-}
-
-const NO_DRAFTS: ReadonlyMap<string, Draft> = new Map()
 const REFRESH_IDLE_TIMEOUT_MS = 30_000
 
 export class ParameterTableModel
@@ -105,19 +58,7 @@ export class ParameterTableModel
   #stopRequested = false
   #shown: ParameterTableSnapshot | undefined
   #rows: { readonly madeFrom: readonly unknown[]; readonly list: readonly ParameterTableRow[] } | undefined
-  #state: TableState = {
-    expert: false,
-    revision: 0,
-    drafts: NO_DRAFTS,
-    busy: false,
-    progress: "",
-    error: "",
-    note: "",
-    rebootRequired: false,
-    skipPortable: true,
-    imported: undefined,
-    pending: undefined,
-  }
+  #state = FIRST_STATE
 
   constructor(files: ParameterFileCodec) {
     this.#files = files
@@ -241,7 +182,7 @@ export class ParameterTableModel
       throw new Error("请先完整读取当前飞控参数。")
     const own = snapshot.parameters.filter(entry => entry.aliasedFrom === undefined)
     const ids = new Set(own.map(({ id }) => id).filter(id => !this.#exclusion(id, snapshot)))
-    const vehicle = this.#references.context(snapshot)?.vehicle ?? snapshot.vehicle?.vehicle ?? "Unknown"
+    const vehicle = vehicleReference(snapshot)?.vehicle ?? snapshot.vehicle?.vehicle ?? "Unknown"
     const text = this.#files.export(snapshot, ids, format)
     return { name: `parameters-${vehicle}.${format}`, text, count: ids.size }
   }
@@ -297,8 +238,8 @@ export class ParameterTableModel
           getSnapshot: () => runtime.getSnapshot(),
           gateText: vehicle => this.#gateText(vehicle),
           mayGoOn: () => isHere() && token === this.#state.revision && !this.#stopRequested,
-          validate: (id, value, vehicle) => this.#validateId(id, String(value), vehicle),
-          reference: (id, vehicle) => this.#references.forId(id, vehicle),
+          validate: (id, value, vehicle) => this.#judgeId(id, String(value), vehicle),
+          reference: (id, vehicle) => parameterReference(vehicle, id),
           write: (id, value, tableReference) =>
             runtime.setParameter(id, value, withoutUndefined({ tableReference })),
           onProgress: progress => this.#update({ progress }),
@@ -331,7 +272,7 @@ export class ParameterTableModel
   #plan(id: string, value: number, snapshot: RuntimeSnapshot): PlannedDraft {
     const draft = this.#state.drafts.get(id)
     const entry = ownEntry(snapshot, id)
-    if (!draft || draft.context !== referenceKey(this.#references.forId(id, snapshot)))
+    if (!draft || draft.context !== referenceKey(parameterReference(snapshot, id)))
       throw new Error(`${id} 的固件或驱动上下文已变化，请重新编辑。`)
     if (!entry || !parameterValuesEqual(entry.value, draft.before, entry.paramType))
       throw new Error(`${id} 已被其他操作更改，请撤销该项后重新编辑。`)
@@ -351,7 +292,7 @@ export class ParameterTableModel
   } {
     const runtime = this.#runtime
     const snapshot = runtime?.getSnapshot()
-    const context = this.#references.context(snapshot)
+    const context = snapshot && vehicleReference(snapshot)
     const blocked = this.#gateText(snapshot)
     if (blocked || !runtime || !snapshot || !context) throw new Error(blocked)
     if (this.#state.busy) throw new Error("参数操作正在进行。")
@@ -359,44 +300,30 @@ export class ParameterTableModel
   }
 
   #gateText(snapshot: RuntimeSnapshot | undefined): string {
-    const context = this.#references.context(snapshot)
+    const context = snapshot && vehicleReference(snapshot)
     return tableGateText({ expert: this.#state.expert, snapshot, context, workbook: workbookState() })
   }
 
   #draft(entry: ParameterEntry, text: string, snapshot: RuntimeSnapshot): Draft {
     const begun = this.#state.drafts.get(entry.id)
-    const context = referenceKey(this.#references.forId(entry.id, snapshot))
+    const context = referenceKey(parameterReference(snapshot, entry.id))
     return begun ? { ...begun, text } : { text, before: entry.value, context }
   }
 
-  #validateId(id: string, text: string, snapshot: RuntimeSnapshot): string {
+  #judge(entry: ParameterEntry, text: string, snapshot: RuntimeSnapshot): string {
+    // A value outside of its range is no error here: the user is asked when it is written.
+    const canAsk = this.#runtime?.parameterRangeConfirmationAvailable ?? false
+    return judgeDraft(entry, text, snapshot, canAsk)
+  }
+
+  #judgeId(id: string, text: string, snapshot: RuntimeSnapshot): string {
     const entry = ownEntry(snapshot, id)
-    return entry ? this.#validate(entry, text, snapshot) : `飞控未提供 ${id}。`
+    return entry ? this.#judge(entry, text, snapshot) : `飞控未提供 ${id}。`
   }
 
-  #validate({ id, definition, paramType }: ParameterEntry, text: string, snapshot: RuntimeSnapshot): string {
-    if (!NUMERIC_TEXT_PATTERN.test(text.trim())) return "请输入有效数值。"
-    const tableReference = this.#references.forId(id, snapshot)
-    return (
-      checkParameterValue({
-        id,
-        value: Number(text),
-        ...withoutUndefined({ definition, paramType, tableReference }),
-        // A value outside of its range is no error here: the user is asked when it is written.
-        allowOutOfRange: this.#runtime?.parameterRangeConfirmationAvailable ?? false,
-      }) ?? ""
-    )
-  }
-
-  /** Why files leave a parameter out; empty when they don't. */
   #exclusion(id: string, snapshot: RuntimeSnapshot): string {
-    const { readOnly, volatile, calibration, title, description } = this.#references.lookup(id, snapshot)
-    if (readOnly || volatile || isStatisticsParameter(id) || isInternalUseOnlyParameter(id))
-      return "固件管理 / 飞行统计"
-    if (!this.#state.skipPortable) return ""
-    if (calibration) return "传感器校准"
-    if (description.includes("MAVLink") && /stream rate/i.test(`${title} ${description}`)) return "数传速率"
-    return this.#files.exclusion(id) ?? ""
+    const reference = this.#references.lookup(id, snapshot)
+    return explainExclusion(reference, this.#state.skipPortable, this.#files.exclusion)
   }
 
   #preview(file: ParameterImportFile, snapshot: RuntimeSnapshot): ParameterImportPreview {
@@ -406,7 +333,7 @@ export class ParameterTableModel
     return previewImport(file, {
       entry: id => entries.get(id),
       exclusion: id => this.#exclusion(id, snapshot),
-      validate: (entry, text) => this.#validate(entry, text, snapshot),
+      validate: (entry, text) => this.#judge(entry, text, snapshot),
       draft: id => this.#state.drafts.get(id)?.text,
     })
   }
@@ -423,7 +350,7 @@ export class ParameterTableModel
       ...state,
       rows,
       groups: countGroups(rows),
-      ...withoutUndefined({ context: this.#references.context(vehicle) }),
+      ...withoutUndefined({ context: vehicle && vehicleReference(vehicle) }),
       connected: isLinkUp(vehicle),
       complete: vehicle?.parameterStats.status === "complete",
       blocked: this.#gateText(vehicle),
@@ -437,7 +364,7 @@ export class ParameterTableModel
 
   /** Typing changes one row; the others stay the very same records. */
   #listRows(vehicle: RuntimeSnapshot): readonly ParameterTableRow[] {
-    const context = referenceKey(this.#references.context(vehicle))
+    const context = referenceKey(vehicleReference(vehicle))
     const madeFrom = [vehicle.parameters, context, workbookState()]
     if (!this.#rows || madeFrom.some((part, index) => part !== this.#rows?.madeFrom[index])) {
       const lookup = (id: string) => this.#references.lookup(id, vehicle)
@@ -447,7 +374,7 @@ export class ParameterTableModel
     if (drafts.size === 0) return this.#rows.list
     return this.#rows.list.map(row => {
       const draft = drafts.get(row.id)
-      return draft ? withDraft(row, draft.text, this.#validateId(row.id, draft.text, vehicle)) : row
+      return draft ? withDraft(row, draft.text, this.#judgeId(row.id, draft.text, vehicle)) : row
     })
   }
 
@@ -466,8 +393,6 @@ export class ParameterTableModel
     this.#listeners.tell()
   }
 }
-
-const IDLE = { busy: false, progress: "", error: "" } as const
 
 /** Telemetry arrives forty times a second; the table shows little of it. */
 function hasTableChanged(before: RuntimeSnapshot, now: RuntimeSnapshot): boolean {

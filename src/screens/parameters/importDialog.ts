@@ -14,8 +14,8 @@ import {
 } from "../../ui/kit"
 import { corvanePatchHTML } from "../../ui/patch"
 import type { ImportPreviewRow, ImportStatus, ParameterImportPreview } from "./importPreview"
-import type { ParameterTableSnapshot } from "./ParameterTableModel"
 import { type Page, takePage } from "./pageState"
+import type { ParameterTableSnapshot } from "./tableState"
 
 const ROWS_PER_PAGE = 100
 

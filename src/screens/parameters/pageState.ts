@@ -1,8 +1,8 @@
 // What the user looks at in the parameter table: a group, a search, a page of cards. It outlives the screen, so
 // that the table reopens as it was left.
 import type { WorkbookReference } from "../../contracts/reference"
-import type { ParameterTableSnapshot } from "./ParameterTableModel"
 import type { ParameterTableRow } from "./tableRows"
+import type { ParameterTableSnapshot } from "./tableState"
 
 export const CARDS_PER_PAGE = 25
 export const ALL_GROUPS = "all"

@@ -2,8 +2,8 @@
 import type { WorkbookReference } from "../../contracts/reference"
 import { formatParameterValue } from "../../parameters/values"
 import { button, type Content, chip, html, type Markup, textField } from "../../ui/kit"
-import type { ParameterTableSnapshot } from "./ParameterTableModel"
 import type { ParameterTableRow } from "./tableRows"
+import type { ParameterTableSnapshot } from "./tableState"
 
 type Table = Pick<ParameterTableSnapshot, "blocked" | "busy" | "context">
 

@@ -2,9 +2,9 @@
 // Directory and cards are drawn into their places by themselves: typing changes neither, or one card alone.
 import { button, checkBox, chip, html, icon, type Markup, notice, selectField, textField } from "../../ui/kit"
 import { pageHead } from "../../ui/parts/layout"
-import type { ParameterTableSnapshot } from "./ParameterTableModel"
 import { ALL_GROUPS, type Page, type TableView } from "./pageState"
 import type { ParameterTableRow } from "./tableRows"
+import type { ParameterTableSnapshot } from "./tableState"
 
 const FILE_TYPES = ".parm,.param,.params,.json,.txt"
 const SKIP_HINT = "跳过传感器校准、数传速率和任务参数；飞行统计、只读及易失值不参与跨机写入。"

@@ -6,7 +6,7 @@ import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { orderDraftsByEnableGate } from "../../parameters/drafts/writeOrder"
 import { parameterValuesEqual } from "../../parameters/values"
-import { ownEntry } from "./TableReferences"
+import { ownEntry } from "./tableRules"
 
 export type PlannedDraft = {
   readonly id: string

@@ -1,0 +1,19 @@
+// Which column of the reference tables speaks about the connected vehicle, and about one of its parameters.
+import type { TableReference } from "../contracts/reference"
+import type { RuntimeSnapshot } from "../contracts/vehicle"
+import { workbookContextFromFirmware } from "../metadata/workbook"
+
+type Vehicle = Pick<RuntimeSnapshot, "vehicle" | "hardware" | "parameters">
+
+/** Nothing for vehicles and releases that are not documented. */
+export const vehicleReference = ({ vehicle, hardware }: Vehicle): TableReference | undefined =>
+  workbookContextFromFirmware(vehicle?.vehicle, hardware.board?.firmwareVersion)
+
+/** The monitor of a battery decides what its other parameters mean. */
+export function parameterReference(vehicle: Vehicle, id: string): TableReference | undefined {
+  const reference = vehicleReference(vehicle)
+  const battery = /^BATT\d*_/.exec(id)?.[0]
+  if (!reference || battery === undefined) return reference
+  const monitor = vehicle.parameters.find(entry => entry.id === `${battery}MONITOR`)?.value
+  return monitor === undefined ? reference : { ...reference, monitor }
+}

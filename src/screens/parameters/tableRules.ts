@@ -1,0 +1,40 @@
+// What the table makes of single parameters: whether a typed value may be written, and whether a file keeps it.
+import type { ParameterEntry } from "../../contracts/parameters"
+import type { WorkbookReference } from "../../contracts/reference"
+import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { withoutUndefined } from "../../metadata/withoutUndefined"
+import { isInternalUseOnlyParameter, isStatisticsParameter } from "../../parameters/backup/importExclusion"
+import { parameterReference } from "../../parameters/tableReference"
+import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
+import { checkParameterValue } from "../../parameters/writes/checkValue"
+
+/** A parameter under the name that the vehicle uses, not under its other one. */
+export const ownEntry = (snapshot: RuntimeSnapshot, id: string): ParameterEntry | undefined =>
+  snapshot.parameters.find(entry => entry.id === id && entry.aliasedFrom === undefined)
+
+/** What is wrong with a typed value; empty when it may be written. */
+export function judgeDraft(
+  { id, definition, paramType }: ParameterEntry,
+  text: string,
+  snapshot: RuntimeSnapshot,
+  allowOutOfRange: boolean,
+): string {
+  if (!NUMERIC_TEXT_PATTERN.test(text.trim())) return "请输入有效数值。"
+  const tableReference = parameterReference(snapshot, id)
+  const facts = withoutUndefined({ definition, paramType, tableReference })
+  return checkParameterValue({ id, value: Number(text), ...facts, allowOutOfRange }) ?? ""
+}
+
+/** Why files leave a parameter out; empty when they don't. */
+export function explainExclusion(
+  { id, title, description, readOnly, volatile, calibration }: WorkbookReference,
+  skipPortable: boolean,
+  byName: (id: string) => string | undefined,
+): string {
+  if (readOnly || volatile || isStatisticsParameter(id) || isInternalUseOnlyParameter(id))
+    return "固件管理 / 飞行统计"
+  if (!skipPortable) return ""
+  if (calibration) return "传感器校准"
+  if (description.includes("MAVLink") && /stream rate/i.test(`${title} ${description}`)) return "数传速率"
+  return byName(id) ?? ""
+}

@@ -1,0 +1,79 @@
+// What the parameter table knows, and what it shows of that.
+import type { TableReference } from "../../contracts/reference"
+import type { ParameterImportFile } from "./importFile"
+import type { ParameterImportPreview } from "./importPreview"
+import type { ParameterGroup, ParameterTableRow } from "./tableRows"
+
+export type ParameterTableSnapshot = {
+  /** By name. */
+  readonly rows: readonly ParameterTableRow[]
+  readonly groups: readonly ParameterGroup[]
+  readonly context?: TableReference
+  readonly connected: boolean
+  readonly complete: boolean
+  /** Why nothing can be edited; empty when it can. */
+  readonly blocked: string
+  /** With drafts of parameters that the vehicle no longer has. */
+  readonly dirtyCount: number
+  readonly stagedCount: number
+  readonly invalidCount: number
+  readonly importPreview?: ParameterImportPreview
+  readonly pendingMissing?: { readonly name: string; readonly ids: readonly string[] }
+} & Pick<
+  TableState,
+  "expert" | "revision" | "busy" | "progress" | "error" | "note" | "rebootRequired" | "skipPortable"
+>
+
+export type ParameterTableReview = {
+  readonly token: number
+  readonly rows: readonly {
+    readonly id: string
+    readonly before: number
+    readonly value: number
+    readonly rebootRequired: boolean
+  }[]
+  readonly rebootRequired: boolean
+}
+
+export type Draft = {
+  readonly text: string
+  /** The vehicle's value when the draft was begun, and the reference that judged it then. */
+  readonly before: number
+  readonly context: string
+}
+
+export type TableState = {
+  readonly expert: boolean
+  readonly revision: number
+  readonly drafts: ReadonlyMap<string, Draft>
+  readonly busy: boolean
+  readonly progress: string
+  readonly error: string
+  readonly note: string
+  /** Something that was written takes effect after a restart only. */
+  readonly rebootRequired: boolean
+  /** Files leave out what belongs to one airframe. */
+  readonly skipPortable: boolean
+  readonly imported: ParameterImportFile | undefined
+  /** What a file had and the vehicle lacked. It may appear after a restart. */
+  readonly pending: ParameterImportFile | undefined
+}
+
+export const NO_DRAFTS: ReadonlyMap<string, Draft> = new Map()
+
+export const FIRST_STATE: TableState = {
+  expert: false,
+  revision: 0,
+  drafts: NO_DRAFTS,
+  busy: false,
+  progress: "",
+  error: "",
+  note: "",
+  rebootRequired: false,
+  skipPortable: true,
+  imported: undefined,
+  pending: undefined,
+}
+
+/** No operation is under way, and none has failed. */
+export const IDLE = { busy: false, progress: "", error: "" } as const
