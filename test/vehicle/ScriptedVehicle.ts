@@ -7,6 +7,7 @@
 //
 //   vehicle.say("ATTITUDE", { roll: 0.1 })            // fields as MAVLink names them (wire.ts); missing ones are 0
 //   vehicle.text("EKF3 IMU0 is using GPS")
+//   vehicle.telemetry.RC_CHANNELS = { channels: [1500, 1500, 1000, 1500], chancount: 4 }   // once it is asked to stream
 //   vehicle.parameters.get("RC1_MIN")?.value          // what it holds now
 //   vehicle.heard("COMMAND_LONG")                     // what it was asked, oldest first
 //   await vehicle.nextHeard("PARAM_SET")
