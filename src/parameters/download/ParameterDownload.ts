@@ -18,12 +18,12 @@ import type { ParameterDomainHost } from "../ParameterDomainHost"
 import { NO_INDEX, type ParameterTable, type ReceivedParameter } from "../ParameterTable"
 import type { ParamPack } from "../paramPack"
 import { failDownload, showDownload } from "./downloadAction"
-import { idleParameterPackState, idleParameterSyncState } from "./idleStates"
 import { ParameterStream } from "./ParameterStream"
 import { ParameterSyncWaiters } from "./ParameterSyncWaiters"
 import { checkParameterPack, fetchParameterPack } from "./parameterPack"
 import { canResume, retainedTableKey, retainTable } from "./retainedTable"
 import { PARAMETER_GAP_FILL_BATCH } from "./stallRetry"
+import { countedSync, idleParameterPackState, idleParameterSyncState, targetOf } from "./syncState"
 
 export class ParameterDownload {
   readonly #host: ParameterDomainHost
@@ -183,13 +183,12 @@ export class ParameterDownload {
     const share = `${downloaded}/${total}`
     if (resumed) this.#tell("info", `Resuming the parameter download: ${share} kept from the previous link.`)
     this.#sync = {
+      ...idleParameterSyncState(),
       status: "requesting",
       downloaded,
       total,
-      duplicateFrames: 0,
-      ...(resumed && { progress: Math.min(downloaded / total, 1) }),
-      targetSystemId: vehicle.systemId,
-      targetComponentId: vehicle.componentId,
+      ...(resumed && { progress: downloaded / total }),
+      ...targetOf(vehicle),
       requestedAtMs: nowMs,
     }
     const usesPack = strategy !== "parameter-protocol" && this.#host.downloadParameterPack !== undefined
@@ -274,24 +273,13 @@ export class ParameterDownload {
   #count(received: ReceivedParameter): void {
     const isNew = this.#table.count(received)
     if (isNew) this.waiters.noteProgress()
-    const { total, countedNames: downloaded } = this.#table
-    const isComplete = total > 0 && downloaded >= total
     const wasComplete = this.#sync.status === "complete"
-    const { progress: _, completedAtMs, ...previous } = this.#sync
-    const vehicle = this.#host.vehicle()
     this.#sync = {
-      ...(vehicle && { targetSystemId: vehicle.systemId, targetComponentId: vehicle.componentId }),
-      ...previous,
-      status: isComplete || wasComplete ? "complete" : "streaming",
-      downloaded,
-      total,
-      duplicateFrames: previous.duplicateFrames + (isNew ? 0 : 1),
-      ...(total > 0 && { progress: Math.min(downloaded / total, 1) }),
-      ...((isComplete || wasComplete) && {
-        completedAtMs: completedAtMs ?? this.#host.scheduler.nowUnixMs(),
-      }),
+      ...targetOf(this.#host.vehicle()),
+      ...countedSync(this.#sync, this.#table, isNew, this.#host.scheduler.nowUnixMs()),
     }
-    if (isComplete) {
+    const { total, countedNames: downloaded } = this.#table
+    if (total > 0 && downloaded >= total) {
       if (this.#pack.source === "parameter-protocol" && this.#pack.phase !== "fallback")
         this.#pack = { ...this.#pack, phase: "complete" }
       this.#stream.restart()
