@@ -8,6 +8,7 @@
 import type {} from "./globals"
 import type { Markup } from "./html"
 
+/** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
   "data-log-field",
   "data-log-row",
@@ -33,7 +34,12 @@ const KEY_ATTRIBUTES = [
   "data-osd-param",
   "data-osd-screen",
   "data-fold",
-] as const
+]
+
+const KEY_RANKS = new Map(KEY_ATTRIBUTES.map((name, rank) => [name, rank]))
+
+/** Equal markup is not all that there is to these: they have values, or texts that stand elsewhere. */
+const HOLDS_MORE = "input,select,textarea,.parameter-help-icon"
 
 /** What was drawn last into an element, and whether anything has touched it since. */
 type Drawing = { text: string; readonly changes: MutationObserver; touched: boolean }
@@ -109,11 +115,11 @@ function nothingHasFocus(): boolean {
 export function morphNodeKey(node: Node): string {
   if (!(node instanceof Element)) return ""
   if (node.id) return `id:${node.id}`
-  for (const name of KEY_ATTRIBUTES) {
-    const value = node.getAttribute(name)
-    if (value === null) continue
+  const ranks = node.getAttributeNames().flatMap(name => KEY_RANKS.get(name) ?? [])
+  const name = KEY_ATTRIBUTES[Math.min(...ranks)]
+  if (name !== undefined) {
     const bit = node.getAttribute("data-bit")
-    return bit === null ? `${name}:${value}` : `${name}:${value}:${bit}`
+    return `${name}:${node.getAttribute(name)}${bit === null ? "" : `:${bit}`}`
   }
   if (node instanceof HTMLOptionElement) return `option:${node.value}`
   const firstClass = node.classList.item(0)
@@ -168,6 +174,8 @@ function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
     return
   }
   if (live.hasAttribute("data-island") && next.hasAttribute("data-island")) return
+  // Most of a page stays as it is from one drawing to the next, and the browser sees that much faster.
+  if (live.isEqualNode(next) && !next.matches(HOLDS_MORE) && !next.querySelector(HOLDS_MORE)) return
   // The user is typing, and the markup still holds the value from before.
   const typed = isBeingTyped(live, focused) && isTextField(next) && next.value === live.defaultValue
   copyAttributes(live, next)
