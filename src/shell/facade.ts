@@ -20,7 +20,7 @@ export type CorvaneLive = ConnectionOperations &
     readonly appVersion: string
     /** The page runs inside the desktop program. */
     readonly desktop: boolean
-    /** Missing where there is no update service. */
+    /** `updates.check` of the desktop bridge. Missing until the host has that service, and in a browser. */
     readonly checkForUpdates?: () => Promise<void>
     /** Why an update must wait; empty when nothing speaks against it. The host asks this. */
     readonly canRestartForUpdate: () => string
@@ -37,12 +37,10 @@ declare global {
 }
 
 export function createFacade(controllers: Controllers, connection: ConnectionOperations): CorvaneLive {
-  const desktop = globalThis.nimbrelDesktop
   return {
     ...controllers,
-    ...(desktop?.updates ? { checkForUpdates: () => desktop.updates.check() } : {}),
     appVersion: APP_VERSION,
-    desktop: desktop !== undefined,
+    desktop: globalThis.nimbrelDesktop !== undefined,
     canRestartForUpdate: () => reasonAgainstRestart(controllers, connection),
     setExpertMode: on => setExpertMode(controllers, on),
     noiseContext: () => noiseContext(connection),
