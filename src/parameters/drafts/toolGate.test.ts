@@ -1,0 +1,23 @@
+import { expect, test } from "vitest"
+import { COPTER, readySnapshot } from "../../../test/support/readySnapshot"
+import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { initialGuidedAction } from "../guidedActions"
+import { parameterToolGateText } from "./toolGate"
+
+const armed = { vehicle: { ...COPTER, armed: true } }
+const staleLink = { sinceMs: 0, vehicle: COPTER, downloaded: 1, total: 1 }
+const reading = { ...readySnapshot().parameterStats, status: "streaming" } as const
+const calibrating = {
+  ...readySnapshot().guidedActions,
+  "calibrate-level": { ...initialGuidedAction("calibrate-level"), status: "running" },
+} as const
+
+test.each<[string, Partial<RuntimeSnapshot>, string]>([
+  ["nothing speaks against it", {}, ""],
+  ["the link is gone, and the vehicle was armed", { ...armed, staleLink }, "请连接飞控并等待链路恢复。"],
+  ["the table is being read", { parameterStats: reading }, "请等待参数读取完成。"],
+  ["the vehicle is armed", armed, "飞控已解锁，请先上锁。"],
+  ["a calibration runs", { guidedActions: calibrating }, "请先结束电机测试或校准。"],
+])("tells whether parameters can be written when %s", (_name, changes, text) => {
+  expect(parameterToolGateText(readySnapshot({}, changes), () => true)).toBe(text)
+})
