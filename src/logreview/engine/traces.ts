@@ -1,6 +1,7 @@
 // A trace is one value over time, in two typed arrays. Charts and analyses cut traces down or read them
 // at any moment.
 import type { SeriesPoint } from "../../contracts/logReview"
+import { sortTrace } from "./sortTrace"
 import { median } from "./times"
 
 export type Trace = {
@@ -109,14 +110,4 @@ function pointAt({ time, value }: Trace, index: number): SeriesPoint {
 
 function pointsOf(trace: Trace): SeriesPoint[] {
   return Array.from(trace.time, (_, index) => pointAt(trace, index))
-}
-
-/** Points of one time keep their order. */
-function sortTrace({ time, value }: Trace): Trace {
-  const order = Uint32Array.from(time, (_, index) => index)
-  order.sort((one, other) => (time[one] as number) - (time[other] as number) || one - other)
-  return {
-    time: Float64Array.from(order, index => time[index] as number),
-    value: Float64Array.from(order, index => value[index] as number),
-  }
 }
