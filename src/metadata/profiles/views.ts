@@ -1,5 +1,10 @@
-// The screens that every profile names. Each vehicle words some of them its own way.
-import type { AppView, ParameterCategory, ParameterPresetGroup } from "../../contracts/profiles"
+// What all profiles are put together from: their screens, categories and presets.
+import type {
+  AppView,
+  ParameterCategory,
+  ParameterPreset,
+  ParameterPresetGroup,
+} from "../../contracts/profiles"
 
 /** Id, label, order, description for a multicopter. */
 // biome-ignore format: one screen a line
@@ -52,3 +57,28 @@ export function byId<Item extends { readonly id: string }>(items: readonly Item[
 }
 
 export const presetGroups = (...groups: readonly ParameterPresetGroup[]) => byId(groups)
+
+export type StarterPresetRow = readonly [
+  id: string,
+  label: string,
+  values: Readonly<Record<string, number>>,
+  tags: readonly string[],
+  description: string,
+]
+
+/** Presets that choose the kind of vehicle on a fresh board and nothing else, in the order of their rows. */
+export function starterPresets(
+  cautions: readonly string[],
+  rows: readonly StarterPresetRow[],
+): ParameterPreset[] {
+  return rows.map(([id, label, values, tags, description], order) => ({
+    id,
+    label,
+    description,
+    groupId: "starter-config",
+    order,
+    values: Object.entries(values).map(([paramId, value]) => ({ paramId, value })),
+    tags,
+    cautions,
+  }))
+}

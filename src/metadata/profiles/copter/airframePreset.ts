@@ -1,5 +1,4 @@
 // The settings of one complete small quadcopter: 2S, DShot300, digital video with its own display.
-
 export const AIRFRAME_PRESET_VALUES: readonly (readonly [paramId: string, value: number])[] = [
   ["ACC_ZBIAS_LEARN", 0],
   ["AHRS_ORIENTATION", 8],

@@ -6,7 +6,7 @@ import {
   PRESET_PREREQUISITE_NOTES,
   STARTER_FRAME_PRESET_CAUTIONS,
 } from "../../tables/notes"
-import { byId, presetGroups } from "../views"
+import { byId, presetGroups, starterPresets } from "../views"
 import { AIRFRAME_PRESET_VALUES } from "./airframePreset"
 
 type PresetRow = readonly [
@@ -52,14 +52,14 @@ export const COPTER_PRESET_GROUPS = presetGroups(
 )
 
 // biome-ignore format: one preset a line
-const STARTER_FRAMES: readonly PresetRow[] = [
-  ["starter-quad-x", "Quad X", 0, [["FRAME_CLASS", 1], ["FRAME_TYPE", 1]], ["frame", "quad", "starter"], "Four-motor quad in the X layout — the most common multirotor airframe."],
-  ["starter-quad-plus", "Quad Plus", 1, [["FRAME_CLASS", 1], ["FRAME_TYPE", 0]], ["frame", "quad", "starter"], "Four-motor quad in the plus layout, with one motor at the nose."],
-  ["starter-hexa-x", "Hexa X", 2, [["FRAME_CLASS", 2], ["FRAME_TYPE", 1]], ["frame", "hexa", "starter"], "Six-motor hexa in the X layout."],
-  ["starter-octa-x", "Octa X", 3, [["FRAME_CLASS", 3], ["FRAME_TYPE", 1]], ["frame", "octa", "starter"], "Eight-motor octa in the X layout, each motor on its own arm."],
-  ["starter-octaquad-x", "OctaQuad X (X8)", 4, [["FRAME_CLASS", 4], ["FRAME_TYPE", 1]], ["frame", "octaquad", "x8", "starter"], "Four arms with coaxial motor pairs (X8)."],
-  ["starter-y6", "Y6", 5, [["FRAME_CLASS", 5], ["FRAME_TYPE", 10]], ["frame", "y6", "starter"], "Three arms with coaxial motor pairs (Y6B mixing)."],
-]
+const STARTER_FRAMES = starterPresets(STARTER_FRAME_PRESET_CAUTIONS, [
+  ["starter-quad-x", "Quad X", { FRAME_CLASS: 1, FRAME_TYPE: 1 }, ["frame", "quad", "starter"], "Four-motor quad in the X layout — the most common multirotor airframe."],
+  ["starter-quad-plus", "Quad Plus", { FRAME_CLASS: 1, FRAME_TYPE: 0 }, ["frame", "quad", "starter"], "Four-motor quad in the plus layout, with one motor at the nose."],
+  ["starter-hexa-x", "Hexa X", { FRAME_CLASS: 2, FRAME_TYPE: 1 }, ["frame", "hexa", "starter"], "Six-motor hexa in the X layout."],
+  ["starter-octa-x", "Octa X", { FRAME_CLASS: 3, FRAME_TYPE: 1 }, ["frame", "octa", "starter"], "Eight-motor octa in the X layout, each motor on its own arm."],
+  ["starter-octaquad-x", "OctaQuad X (X8)", { FRAME_CLASS: 4, FRAME_TYPE: 1 }, ["frame", "octaquad", "x8", "starter"], "Four arms with coaxial motor pairs (X8)."],
+  ["starter-y6", "Y6", { FRAME_CLASS: 5, FRAME_TYPE: 10 }, ["frame", "y6", "starter"], "Three arms with coaxial motor pairs (Y6B mixing)."],
+])
 
 // biome-ignore format: one preset a line
 const FLIGHT_FEEL: readonly PresetRow[] = [
@@ -101,7 +101,7 @@ export const COPTER_PRESETS = byId<ParameterPreset>([
     ],
     compatibility: { frameClasses: [1] },
   },
-  ...STARTER_FRAMES.map(row => preset(row, "starter-config", STARTER_FRAME_PRESET_CAUTIONS)),
+  ...STARTER_FRAMES,
   ...FLIGHT_FEEL.map(row => tuningPreset(row, "flight-feel", FLIGHT_FEEL_PRESET_CAUTIONS)),
   ...ACRO_RATES.map(row =>
     tuningPreset(
@@ -112,8 +112,8 @@ export const COPTER_PRESETS = byId<ParameterPreset>([
   ),
 ])
 
-function preset(row: PresetRow, groupId: string, cautions: readonly string[]): ParameterPreset {
-  const [id, label, order, values, tags, description] = row
+function tuningPreset(row: PresetRow, groupId: string, cautions: readonly string[]): ParameterPreset {
+  const [id, label, order, values, tags, description, note] = row
   return {
     id,
     label,
@@ -123,13 +123,6 @@ function preset(row: PresetRow, groupId: string, cautions: readonly string[]): P
     values: values.map(([paramId, value]) => ({ paramId, value })),
     tags,
     cautions,
-  }
-}
-
-function tuningPreset(row: PresetRow, groupId: string, cautions: readonly string[]): ParameterPreset {
-  const note = row[6]
-  return {
-    ...preset(row, groupId, cautions),
     ...(note !== undefined && { note }),
     prerequisites: PRESET_PREREQUISITE_NOTES,
     compatibility: { frameClasses: [...MULTIROTOR_FRAME_CLASSES] },

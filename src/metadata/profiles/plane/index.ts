@@ -1,10 +1,10 @@
 // All that the program knows by heart about ArduPlane.
-import type { ParameterPreset, SetupSection, VehicleMetadata } from "../../../contracts/profiles"
+import type { SetupSection, VehicleMetadata } from "../../../contracts/profiles"
 import { buildNetworkingDefinitions } from "../../families/network"
 import { buildPeripheralDefinitions } from "../../families/peripherals"
 import { buildSerialPortDefinitions } from "../../families/ports"
 import { SERIAL_PORT_NOTES } from "../../tables/notes"
-import { appViews, byId, presetGroups } from "../views"
+import { appViews, byId, presetGroups, starterPresets } from "../views"
 import { ADSB, AVOIDANCE, SOARING } from "./airspace"
 import { LANDING, MISSION, NAVIGATION, TECS, TECS_LANDING, TECS_TAKEOFF } from "./autoFlight"
 import { PLANE_CATEGORIES } from "./categories"
@@ -33,30 +33,13 @@ import {
   VIDEO_TRANSMITTER,
 } from "./setup"
 
-/** Id, label, order, Q_FRAME_CLASS, tags, description. All of them are X frames. */
 // biome-ignore format: one preset a line
-const FRAMES: readonly (readonly [string, string, number, number, readonly string[], string])[] = [
-  ["starter-qplane-quad-x", "QuadPlane Quad X", 0, 1, ["frame", "quadplane", "vtol", "starter"], "VTOL lift motors as a four-motor X quad — the most common QuadPlane layout."],
-  ["starter-qplane-hexa-x", "QuadPlane Hexa X", 1, 2, ["frame", "quadplane", "vtol", "starter"], "VTOL lift motors as a six-motor X hexa."],
-  ["starter-qplane-octa-x", "QuadPlane Octa X", 2, 3, ["frame", "quadplane", "vtol", "starter"], "VTOL lift motors as an eight-motor X octa."],
-  ["starter-qplane-tailsitter", "Tailsitter", 3, 10, ["frame", "quadplane", "tailsitter", "vtol", "starter"], "Tailsitter VTOL airframe (Q_FRAME_CLASS = Tailsitter)."],
-]
-
-const presets = FRAMES.map(
-  ([id, label, order, frameClass, tags, description]): ParameterPreset => ({
-    id,
-    label,
-    description,
-    groupId: "starter-config",
-    order,
-    values: [
-      { paramId: "Q_FRAME_CLASS", value: frameClass },
-      { paramId: "Q_FRAME_TYPE", value: 1 },
-    ],
-    tags,
-    cautions: QUADPLANE_FRAME_PRESET_CAUTIONS,
-  }),
-)
+const presets = starterPresets(QUADPLANE_FRAME_PRESET_CAUTIONS, [
+  ["starter-qplane-quad-x", "QuadPlane Quad X", { Q_FRAME_CLASS: 1, Q_FRAME_TYPE: 1 }, ["frame", "quadplane", "vtol", "starter"], "VTOL lift motors as a four-motor X quad — the most common QuadPlane layout."],
+  ["starter-qplane-hexa-x", "QuadPlane Hexa X", { Q_FRAME_CLASS: 2, Q_FRAME_TYPE: 1 }, ["frame", "quadplane", "vtol", "starter"], "VTOL lift motors as a six-motor X hexa."],
+  ["starter-qplane-octa-x", "QuadPlane Octa X", { Q_FRAME_CLASS: 3, Q_FRAME_TYPE: 1 }, ["frame", "quadplane", "vtol", "starter"], "VTOL lift motors as an eight-motor X octa."],
+  ["starter-qplane-tailsitter", "Tailsitter", { Q_FRAME_CLASS: 10, Q_FRAME_TYPE: 1 }, ["frame", "quadplane", "tailsitter", "vtol", "starter"], "Tailsitter VTOL airframe (Q_FRAME_CLASS = Tailsitter)."],
+])
 
 const setupSections: readonly SetupSection[] = [
   {

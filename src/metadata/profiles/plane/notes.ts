@@ -1,5 +1,4 @@
 // Advice for planes and QuadPlanes. One list serves every definition that it is about.
-
 type Notes = readonly string[]
 
 export const QUADPLANE_FRAME_PRESET_CAUTIONS: Notes = [

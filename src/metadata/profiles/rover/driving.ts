@@ -1,5 +1,4 @@
 // How a rover drives: steering, speed and waypoints.
-
 import { type Definitions, definitions } from "../../tables/definitions"
 import { DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
 import { PILOT_STEER_TYPE_NAMES, ROVER_FRAME_CLASS_NAMES } from "./names"

@@ -1,38 +1,33 @@
 // All that the program knows by heart about ArduRover: ground rovers, boats and balance bots.
-import type { ParameterPreset, SetupSection, VehicleMetadata } from "../../../contracts/profiles"
+import type { SetupSection, VehicleMetadata } from "../../../contracts/profiles"
 import { buildPeripheralDefinitions } from "../../families/peripherals"
 import { buildSerialPortDefinitions } from "../../families/ports"
 import { definitions } from "../../tables/definitions"
 import { ROVER_MODE_NAMES } from "../../tables/flightModes"
 import { SHORT_SERIAL_PORT_NOTES } from "../../tables/notes"
 import { MODE_CHANNEL_NAMES } from "../../tables/outputsNames"
-import { appViews, byId, presetGroups } from "../views"
+import {
+  ARMING_AND_VOLTAGES,
+  BATTERY,
+  LOGGING,
+  MOUNTING_AND_COMPASS,
+  OSD,
+  SIGNAL_STRENGTH,
+  VIDEO_TRANSMITTER,
+} from "../groundAndWater"
+import { appViews, byId, presetGroups, starterPresets } from "../views"
 import { ROVER_CATEGORIES } from "./categories"
 import { DRIVE, MOTORS, NAVIGATION, SPEED, STEERING } from "./driving"
 import { ROVER_MODE_CHANNEL_NOTES, ROVER_STARTER_PRESET_CAUTIONS } from "./notes"
 import { SAILING, WIND_VANE } from "./sailing"
-import { BATTERY, FAILSAFES, LOGGING, OSD, RECEIVER, SENSORS, VIDEO_TRANSMITTER } from "./setup"
+import { FAILSAFES, LOG_ROTATION, RECEIVER, SENSORS } from "./setup"
 
-/** Id, label, order, FRAME_CLASS, tags, description. */
 // biome-ignore format: one preset a line
-const VEHICLES: readonly (readonly [string, string, number, number, readonly string[], string])[] = [
-  ["starter-rover", "Rover", 0, 1, ["frame", "rover", "starter"], "Standard wheeled/tracked ground rover."],
-  ["starter-boat", "Boat", 1, 2, ["frame", "boat", "starter"], "Surface watercraft (enables boat-specific behavior such as loiter-at-station)."],
-  ["starter-balancebot", "Balance Bot", 2, 3, ["frame", "balancebot", "starter"], "Two-wheeled self-balancing rover."],
-]
-
-const presets = VEHICLES.map(
-  ([id, label, order, frameClass, tags, description]): ParameterPreset => ({
-    id,
-    label,
-    description,
-    groupId: "starter-config",
-    order,
-    values: [{ paramId: "FRAME_CLASS", value: frameClass }],
-    tags,
-    cautions: ROVER_STARTER_PRESET_CAUTIONS,
-  }),
-)
+const presets = starterPresets(ROVER_STARTER_PRESET_CAUTIONS, [
+  ["starter-rover", "Rover", { FRAME_CLASS: 1 }, ["frame", "rover", "starter"], "Standard wheeled/tracked ground rover."],
+  ["starter-boat", "Boat", { FRAME_CLASS: 2 }, ["frame", "boat", "starter"], "Surface watercraft (enables boat-specific behavior such as loiter-at-station)."],
+  ["starter-balancebot", "Balance Bot", { FRAME_CLASS: 3 }, ["frame", "balancebot", "starter"], "Two-wheeled self-balancing rover."],
+])
 
 const driveModes = definitions("modes", [
   [
@@ -141,13 +136,17 @@ export const ROVER_METADATA: VehicleMetadata = {
     ...driveModes,
     ...buildPeripheralDefinitions(),
     ...DRIVE,
+    ...MOUNTING_AND_COMPASS,
     ...SENSORS,
+    ...SIGNAL_STRENGTH,
     ...RECEIVER,
     ...VIDEO_TRANSMITTER,
     ...OSD,
     ...MOTORS,
     ...BATTERY,
     ...LOGGING,
+    ...LOG_ROTATION,
+    ...ARMING_AND_VOLTAGES,
     ...FAILSAFES,
     ...STEERING,
     ...SPEED,

@@ -1,5 +1,4 @@
 // Advice for rovers and boats. One list serves every definition that it is about.
-
 type Notes = readonly string[]
 
 export const ROVER_STARTER_PRESET_CAUTIONS: Notes = [

@@ -1,5 +1,4 @@
 // Sailboats and their wind vanes.
-
 import { type Definitions, definitions } from "../../tables/definitions"
 import { DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
 import {

@@ -1,5 +1,4 @@
 // The attitude controller of an underwater vehicle.
-
 import { type DefinitionRow, type Definitions, definitions } from "../../tables/definitions"
 import { SUB_RATE_GAIN_NOTES } from "./notes"
 

@@ -1,36 +1,31 @@
 // All that the program knows by heart about ArduSub.
-import type { ParameterPreset, SetupSection, VehicleMetadata } from "../../../contracts/profiles"
+import type { SetupSection, VehicleMetadata } from "../../../contracts/profiles"
 import { buildPeripheralDefinitions } from "../../families/peripherals"
 import { buildSerialPortDefinitions } from "../../families/ports"
 import { SHORT_SERIAL_PORT_NOTES } from "../../tables/notes"
-import { appViews, byId, presetGroups } from "../views"
+import {
+  ARMING_AND_VOLTAGES,
+  BATTERY,
+  LOGGING,
+  MOUNTING_AND_COMPASS,
+  OSD,
+  SIGNAL_STRENGTH,
+  VIDEO_TRANSMITTER,
+} from "../groundAndWater"
+import { appViews, byId, presetGroups, starterPresets } from "../views"
 import { ATTITUDE } from "./attitude"
 import { SUB_CATEGORIES } from "./categories"
 import { SUB_STARTER_PRESET_CAUTIONS } from "./notes"
 import { DEPTH, FRAME, JOYSTICK, JOYSTICK_BUTTON_DEFINITIONS, NAVIGATION, PILOT } from "./piloting"
-import { BATTERY, FAILSAFES, LOGGING, OSD, RECEIVER, SENSORS, VIDEO_TRANSMITTER } from "./setup"
+import { FAILSAFES, LOG_ROTATION, RECEIVER } from "./setup"
 
-/** Id, label, order, FRAME_CONFIG, tags, description. */
 // biome-ignore format: one preset a line
-const FRAMES: readonly (readonly [string, string, number, number, readonly string[], string])[] = [
-  ["starter-vectored", "Vectored", 0, 1, ["frame", "vectored", "starter"], "Standard vectored frame — full horizontal control (e.g. BlueROV2 layout)."],
-  ["starter-vectored-6dof", "Vectored 6DOF", 1, 2, ["frame", "vectored", "6dof", "starter"], "Vectored frame with independent vertical/lateral control (8-thruster 6DOF)."],
-  ["starter-bluerov1", "BlueROV1", 2, 0, ["frame", "bluerov", "starter"], "Original BlueROV1 thruster layout."],
-  ["starter-simplerov-4", "SimpleROV-4", 3, 5, ["frame", "simplerov", "starter"], "Four-thruster SimpleROV layout."],
-]
-
-const presets = FRAMES.map(
-  ([id, label, order, frame, tags, description]): ParameterPreset => ({
-    id,
-    label,
-    description,
-    groupId: "starter-config",
-    order,
-    values: [{ paramId: "FRAME_CONFIG", value: frame }],
-    tags,
-    cautions: SUB_STARTER_PRESET_CAUTIONS,
-  }),
-)
+const presets = starterPresets(SUB_STARTER_PRESET_CAUTIONS, [
+  ["starter-vectored", "Vectored", { FRAME_CONFIG: 1 }, ["frame", "vectored", "starter"], "Standard vectored frame — full horizontal control (e.g. BlueROV2 layout)."],
+  ["starter-vectored-6dof", "Vectored 6DOF", { FRAME_CONFIG: 2 }, ["frame", "vectored", "6dof", "starter"], "Vectored frame with independent vertical/lateral control (8-thruster 6DOF)."],
+  ["starter-bluerov1", "BlueROV1", { FRAME_CONFIG: 0 }, ["frame", "bluerov", "starter"], "Original BlueROV1 thruster layout."],
+  ["starter-simplerov-4", "SimpleROV-4", { FRAME_CONFIG: 5 }, ["frame", "simplerov", "starter"], "Four-thruster SimpleROV layout."],
+])
 
 const setupSections: readonly SetupSection[] = [
   {
@@ -129,12 +124,15 @@ export const SUB_METADATA: VehicleMetadata = {
     ...DEPTH,
     ...NAVIGATION,
     ...BATTERY,
+    ...ARMING_AND_VOLTAGES,
     ...FAILSAFES,
+    ...SIGNAL_STRENGTH,
     ...RECEIVER,
-    ...SENSORS,
+    ...MOUNTING_AND_COMPASS,
     ...VIDEO_TRANSMITTER,
     ...OSD,
     ...LOGGING,
+    ...LOG_ROTATION,
   },
   setupSections,
 }

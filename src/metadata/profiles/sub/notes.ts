@@ -1,5 +1,4 @@
 // Advice for underwater vehicles. One list serves every definition that it is about.
-
 type Notes = readonly string[]
 
 export const SUB_FRAME_CONFIG_NOTES: Notes = [

@@ -1,5 +1,4 @@
 // How an underwater vehicle is steered: frame, joystick, depth and attitude.
-
 import { type DefinitionRow, type Definitions, definitions } from "../../tables/definitions"
 import { optionsFromTable } from "../../tables/nameTable"
 import { SUB_BUTTON_FUNCTION_NAMES, SUB_FRAME_CONFIG_NAMES, SUB_WP_YAW_BEHAVIOR_NAMES } from "./names"
