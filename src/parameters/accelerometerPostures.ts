@@ -1,4 +1,5 @@
 // The six postures of an accelerometer calibration, in the order in which the autopilot asks for them.
+import { deepFreeze } from "../protocol/snapshotStore"
 
 export type AccelPosture = "level" | "left" | "right" | "nose-down" | "nose-up" | "back"
 
@@ -11,7 +12,7 @@ export type AccelCalibrationStep = {
   readonly ctaLabel: string
 }
 
-export const ACCEL_POSTURES: readonly AccelPosture[] = Object.freeze([
+export const ACCEL_POSTURES: readonly AccelPosture[] = deepFreeze([
   "level",
   "left",
   "right",
@@ -23,20 +24,20 @@ export const ACCEL_POSTURES: readonly AccelPosture[] = Object.freeze([
 /** How the vehicle sits in each posture. */
 export const ACCEL_POSTURE_ATTITUDES: Readonly<
   Record<AccelPosture, { readonly rollDeg: number; readonly pitchDeg: number }>
-> = Object.freeze({
-  level: Object.freeze({ rollDeg: 0, pitchDeg: 0 }),
-  left: Object.freeze({ rollDeg: -90, pitchDeg: 0 }),
-  right: Object.freeze({ rollDeg: 90, pitchDeg: 0 }),
-  "nose-down": Object.freeze({ rollDeg: 0, pitchDeg: -90 }),
-  "nose-up": Object.freeze({ rollDeg: 0, pitchDeg: 90 }),
-  back: Object.freeze({ rollDeg: 180, pitchDeg: 0 }),
+> = deepFreeze({
+  level: { rollDeg: 0, pitchDeg: 0 },
+  left: { rollDeg: -90, pitchDeg: 0 },
+  right: { rollDeg: 90, pitchDeg: 0 },
+  "nose-down": { rollDeg: 0, pitchDeg: -90 },
+  "nose-up": { rollDeg: 0, pitchDeg: 90 },
+  back: { rollDeg: 180, pitchDeg: 0 },
 })
 
 const HOLD_STILL = "Hold it still — this posture records itself once the frame settles."
 const CONFIRM_LEVEL =
   "When the frame is motionless, press Confirm Level Position — the remaining postures then record themselves."
 
-export const ACCEL_CALIBRATION_STEPS: readonly AccelCalibrationStep[] = Object.freeze([
+export const ACCEL_CALIBRATION_STEPS: readonly AccelCalibrationStep[] = deepFreeze([
   step(1, "level", "Set the frame level on a stable surface.", CONFIRM_LEVEL, "Level"),
   step(2, "on its left side", "Move the frame onto its left side.", HOLD_STILL, "Left Side"),
   step(3, "on its right side", "Move the frame onto its right side.", HOLD_STILL, "Right Side"),
@@ -52,12 +53,12 @@ function step(
   then: string,
   name: string,
 ): AccelCalibrationStep {
-  return Object.freeze({
+  return {
     commandValue,
     summary: `Place the vehicle ${how} and keep it still.`,
-    instructions: Object.freeze([move, then]),
+    instructions: [move, then],
     ctaLabel: `Confirm ${name} Position`,
-  })
+  }
 }
 
 export const DEGREES_TO_RADIANS = Math.PI / 180

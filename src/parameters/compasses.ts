@@ -1,6 +1,7 @@
 // Which compasses a vehicle can use, as its parameters tell.
+import { deepFreeze } from "../protocol/snapshotStore"
 
-export const COMPASS_SLOTS = Object.freeze([
+export const COMPASS_SLOTS = deepFreeze([
   { use: "COMPASS_USE", prioId: "COMPASS_PRIO1_ID", devId: "COMPASS_DEV_ID" },
   { use: "COMPASS_USE2", prioId: "COMPASS_PRIO2_ID", devId: "COMPASS_DEV_ID2" },
   { use: "COMPASS_USE3", prioId: "COMPASS_PRIO3_ID", devId: "COMPASS_DEV_ID3" },

@@ -40,6 +40,7 @@ export class BurstDownload {
   #pause: Cancellable | undefined
   #endBurst: (how: BurstEnd | Error) => void = () => {}
   #failure: Error | undefined
+  #interrupt: (error: Error) => void = () => {}
 
   constructor(requests: FtpRequests, scheduler: Scheduler, file: BurstFile) {
     this.#requests = requests
@@ -50,17 +51,14 @@ export class BurstDownload {
 
   async run(): Promise<Uint8Array> {
     const { signal, declaredSize } = this.#file
+    const interrupted = new Promise<never>((_, reject) => {
+      this.#interrupt = reject
+    })
     const abort = () => this.fail(new MavftpAbortError())
     signal?.addEventListener("abort", abort, { once: true })
     if (signal?.aborted) abort()
     try {
-      let retries = 0
-      for (;;) {
-        const before = this.#ranges.covered
-        if (await this.#advance()) return this.#bytes.subarray(0, this.#ranges.end)
-        if (this.#ranges.covered > before) retries = 0
-        else if (retries++ === MAVFTP_BURST_RETRIES) throw this.#explainStandstill()
-      }
+      return await Promise.race([this.#readAll(), interrupted])
     } catch (error) {
       const bytes = this.#bytes.slice(0, this.#ranges.contiguous)
       throw withPartialTransfer(error, { bytes, declaredSize })
@@ -70,9 +68,19 @@ export class BurstDownload {
     }
   }
 
+  /** Ends the download at once, whatever it waits for. */
   fail(error: Error): void {
     this.#failure ??= error
-    this.#endBurst(error)
+    this.#interrupt(error)
+  }
+
+  async #readAll(): Promise<Uint8Array> {
+    for (let retries = 0; ; ) {
+      const before = this.#ranges.covered
+      if (await this.#advance()) return this.#bytes.subarray(0, this.#ranges.end)
+      if (this.#ranges.covered > before) retries = 0
+      else if (retries++ === MAVFTP_BURST_RETRIES) throw this.#explainStandstill()
+    }
   }
 
   /** Takes a packet of a burst. */
@@ -84,13 +92,15 @@ export class BurstDownload {
       return
     }
     this.#store(reply)
-    if (reply.burstComplete && reply.offset + reply.data.length >= this.#ranges.end)
-      this.#endBurst("complete")
+    const isNewest = reply.offset + reply.data.length >= this.#ranges.end
+    const isWhole = this.#ranges.covered === this.#file.declaredSize
+    if (isWhole || (reply.burstComplete && isNewest)) this.#endBurst("complete")
     else this.#restartPause()
   }
 
   /** One burst and what it left out. Returns whether the file is whole. */
   async #advance(): Promise<boolean> {
+    if (this.#failure) throw this.#failure
     const { declaredSize } = this.#file
     let end: BurstEnd = "complete"
     if (this.#ranges.end < declaredSize) end = await this.#burst()
@@ -108,7 +118,6 @@ export class BurstDownload {
         if (how instanceof Error) reject(how)
         else resolve(how)
       }
-      if (this.#failure) return this.#endBurst(this.#failure)
       this.#restartPause()
       this.#requests
         .startBurst({ session: this.#file.session, size: MAVFTP_MAX_DATA_BYTES, offset: this.#ranges.end })

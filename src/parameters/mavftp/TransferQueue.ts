@@ -28,7 +28,9 @@ export class TransferQueue {
     return new Promise((resolve, reject) => {
       let timer: Cancellable
       const check = () => {
-        const idleMs = this.#scheduler.nowUnixMs() - this.#lastActivityAtMs()
+        const lastActivityAtMs = this.#lastActivityAtMs()
+        // The operation before may still be waiting for the vehicle to say that it serves files at all.
+        const idleMs = lastActivityAtMs === 0 ? 0 : this.#scheduler.nowUnixMs() - lastActivityAtMs
         if (idleMs < this.#stallMs) {
           timer = this.#scheduler.schedule(check, this.#stallMs - idleMs)
           return
