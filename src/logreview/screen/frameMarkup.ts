@@ -39,14 +39,14 @@ export function rangeForm(log: OpenedLog, range: TimeRange, drafts: ReadonlyMap<
   const field = (name: "start" | "end", label: string, limits: { min?: number; max: number }) => html`
     <label class="lr-time"><span>${label}</span>
       <input class="control" type="number" step="any" required name="${name}" id="lr-${name}"
-        min="${limits.min}" max="${limits.max}" value="${drafts.get(name) ?? range[name]}">
+        min="${limits.min}" max="${limits.max}" value="${drafts.get(name) ?? toMicros(range[name])}">
     </label>`
   const share = (time: number) => `${((100 * time) / Math.max(duration, 0.001)).toFixed(2)}%`
   const place = `left:${share(range.start)};right:calc(100% - ${share(range.end)})`
   return html`
     <form class="card lr-range" id="lr-range">
-      ${field("start", "起始时间 / s", { min: 0, max: duration })}
-      ${field("end", "结束时间 / s", { max: duration || 0.001 })}
+      ${field("start", "起始时间 / s", { min: 0, max: toMicros(duration) })}
+      ${field("end", "结束时间 / s", { max: toMicros(duration) || 0.001 })}
       <div class="lr-extent">
         <div class="lr-bar" aria-hidden="true"><span style="${place}"></span></div>
         <small>日志时长 ${formatDecimal3(duration)} s</small>
@@ -61,8 +61,13 @@ export function rangeForm(log: OpenedLog, range: TimeRange, drafts: ReadonlyMap<
     </form>`
 }
 
+/** As exact as the log's own clock. */
+function toMicros(seconds: number): number {
+  return Number(seconds.toFixed(6))
+}
+
 export function noLog(state: LogReviewState): Markup {
-  const open = button("打开一份飞行日志", { look: "primary", icon: "folder", "data-lr": "open-log" })
+  const open = button("打开一份飞行日志", { look: "primary", "data-lr": "open-log" })
   const loading = state.status === "loading"
   return card(
     { title: "飞行日志", icon: "chart", className: "lr-empty" },

@@ -1,0 +1,72 @@
+// A user opens flight logs in the real window, with the real workers behind it.
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { MOTOR_HZ, shortFlight } from "../support/flightLog"
+import { LogBuilder } from "../support/LogBuilder"
+import { type Application, startApplication } from "./startApplication"
+
+/** Long enough for a spectrum by itself. */
+const flight = shortFlight(71)
+let app: Application
+
+beforeAll(async () => {
+  app = await startApplication()
+  await app.page.getByRole("button", { name: "日志解析" }).click()
+})
+afterAll(() => app?.close())
+beforeEach(() => app.page.evaluate(() => globalThis.corvaneLive?.logReview?.close()))
+
+async function open(name: string, bytes: Uint8Array): Promise<void> {
+  const file = { name, mimeType: "application/octet-stream", buffer: Buffer.from(bytes) }
+  await app.page.locator("#lr-file").setInputFiles(file)
+}
+
+/** Moves the pointer to a share of a chart's plot, and gives what the chart says there. */
+async function readChart(id: string, across: number, up: number): Promise<string> {
+  const canvas = app.page.locator(`#${id}`)
+  await canvas.scrollIntoViewIfNeeded()
+  const box = await canvas.boundingBox()
+  if (!box) throw new Error(`${id} is not shown`)
+  const top = id === "lr-fft-canvas" ? 25 : 30
+  const bottom = box.height - (id === "lr-fft-canvas" ? 35 : 65)
+  await app.page.mouse.move(box.x + 70 + (box.width - 89) * across, box.y + bottom - (bottom - top) * up)
+  return (await canvas.getAttribute("data-hover")) ?? ""
+}
+
+test("a long flight shows its spectrum by itself, before and after the filters", async () => {
+  await open("flight.bin", flight)
+  await app.page.getByText("个有效窗口").waitFor()
+  const hover = await readChart("lr-fft-canvas", MOTOR_HZ / 500, 0.5)
+  const [before, after] = ["滤波前", "滤波后"].map(stage => {
+    const [, value] = new RegExp(`${stage}[^·]*· X: (\\S+) rad`).exec(hover) ?? []
+    return Number(value)
+  })
+  expect(before).toBeGreaterThan(0.5)
+  expect(after).toBeLessThan(0.02)
+})
+
+test("the zoom of the map survives a new scale, but not a new spectrum", async () => {
+  await open("flight.bin", flight)
+  await app.page.getByText("个有效窗口").waitFor()
+  const corner = async () => (await readChart("lr-heat-canvas", 0.02, 0.98)).split(" · ").slice(0, 2).join()
+  const whole = await corner()
+  await app.page.getByRole("button", { name: "放大" }).click()
+  const zoomed = await corner()
+  expect(zoomed).not.toBe(whole)
+  await app.page.locator("#lr-heat-scale").selectOption("linear")
+  await expect.poll(corner).toBe(zoomed)
+  await app.page.getByRole("button", { name: "计算频谱" }).click()
+  await expect.poll(corner).toBe(whole)
+})
+
+const plain = new LogBuilder().define(1, "ATT", "Qf", "TimeUS,Roll").add("ATT", 0, 1).add("ATT", 1e6, 2)
+
+test.each<[string, string, Uint8Array, string]>([
+  ["empty", "empty.bin", new Uint8Array(0), "文件为空或超过当前 512 MiB 解析上限。"],
+  ["not a log", "noise.bin", new Uint8Array(5000).fill(7), "未找到可解析的 DataFlash 数据"],
+  ["of another kind", "flight.tlog", new Uint8Array(9), "请选择 DataFlash .bin 或 .log 文件。"],
+  ["cut off", "cut.bin", plain.build().slice(0, -3), "12 字节无法解码（损坏、未定义格式或截断）"],
+  ["without fast samples", "slow.bin", plain.build(), "没有可用于 FFT 的采样"],
+])("a file that is %s ends with a clear sentence", async (_name, name, bytes, sentence) => {
+  await open(name, bytes)
+  await app.page.getByText(sentence).first().waitFor()
+})
