@@ -1,0 +1,77 @@
+// The order in which links open and close when calls overtake each other, told by a host that takes its time.
+import { afterEach, expect, test } from "vitest"
+import { FakeScheduler, settle } from "../../../test/support/FakeScheduler"
+import type { DesktopBridge, SocketBridge } from "../../contracts/desktop"
+import { createControllers } from "../controllers"
+import { createConnection } from "./createConnection"
+import type { ConnectionOperations } from "./operations"
+
+type Host = {
+  /** "open 1", "opened 1", "close 1", "closed 1", in the order in which they happened. */
+  readonly told: string[]
+  readonly connection: ConnectionOperations
+  /** The peer answers, or the port lets go. */
+  readonly finish: (step: string) => Promise<void>
+}
+
+function startHost(): Host {
+  const told: string[] = []
+  const links: string[] = []
+  const waiting = new Map<string, { resolve: () => void; reject: (reason: Error) => void }>()
+  const step = (name: string) => {
+    told.push(name)
+    return new Promise<void>((resolve, reject) => waiting.set(name, { resolve, reject }))
+  }
+  const number = (id: string) => (links.includes(id) ? links.indexOf(id) + 1 : links.push(id))
+  const socket: SocketBridge = {
+    open: id => step(`open ${number(id)}`),
+    close: async id => {
+      waiting.get(`open ${number(id)}`)?.reject(new Error("aborted"))
+      await step(`close ${number(id)}`)
+    },
+    send: async () => {},
+    subscribe: () => () => {},
+  }
+  globalThis.nimbrelDesktop = { socket, listSerialPorts: async () => [] } as unknown as DesktopBridge
+  return {
+    told,
+    connection: createConnection(createControllers(), new FakeScheduler()),
+    finish: async name => {
+      waiting.get(name)?.resolve()
+      waiting.delete(name)
+      await settle()
+    },
+  }
+}
+
+afterEach(() => {
+  globalThis.nimbrelDesktop = undefined
+})
+
+// "c" connects, "d" disconnects; the others are steps that the host finishes.
+test.each([
+  ["a link opens and closes", "c, open 1, d, close 1", "open 1, close 1"],
+  ["a disconnect ends a connect that still waits", "c, d, close 1", "open 1, close 1"],
+  [
+    "a connect waits for the port of the link before",
+    "c, open 1, d, c, close 1, open 2",
+    "open 1, close 1, open 2",
+  ],
+  ["a connect ends a link that still lives", "c, open 1, c, close 1, open 2", "open 1, close 1, open 2"],
+  ["of two connects only the second opens", "c, open 1, c, c, close 1, open 2", "open 1, close 1, open 2"],
+  ["nothing opens after the last disconnect", "c, open 1, d, c, d, close 1", "open 1, close 1"],
+])("%s", async (_name, story, expected) => {
+  const { told, connection, finish } = startHost()
+  const calls: Promise<void>[] = []
+  for (const event of story.split(", ")) {
+    if (event === "c") calls.push(connection.connect("tcp", { host: "vehicle", port: "5760" }))
+    else if (event === "d") calls.push(connection.disconnect())
+    else await finish(event)
+    await settle()
+  }
+  await Promise.all(calls)
+  expect(told.join(", ")).toBe(expected)
+  expect(connection.runtimeSnapshot()?.connection.kind).toBe(
+    story.endsWith("open 2") ? "connected" : undefined,
+  )
+})
