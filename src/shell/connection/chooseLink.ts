@@ -32,8 +32,10 @@ export async function chooseLink(
         return { kind: "web-serial", port: await browserPorts.choosePort(), onPortSelected: browserPorts.use }
       if (!path) throw new Error("请在连接设置中选择串口。")
       return { kind: "native-serial", path, baudRate: Number(baudRate) }
-    case "webusb":
-      return { kind: "web-usb-serial", device: await browserPorts.chooseUsbDevice() }
+    case "webusb": {
+      const device = await browserPorts.chooseUsbDevice()
+      return { kind: "web-usb-serial", ...(device && { device }) }
+    }
     default:
       return { kind }
   }

@@ -137,8 +137,8 @@ export class BrowserPorts {
 
   // ---- USB, where the browser has no serial ports
 
-  /** Once chosen, the device stays for the life of the page. */
-  async chooseUsbDevice(): Promise<USBDevice> {
+  /** Once chosen, the device stays for the life of the page. Nothing where the browser has no USB access. */
+  async chooseUsbDevice(): Promise<USBDevice | undefined> {
     if (!this.#usbDevice) {
       const granted = (await navigator.usb?.getDevices()) ?? []
       if (granted.length > 1) throw new Error("存在多个已授权 USB 设备，请只保留需要连接的设备。")
@@ -152,12 +152,12 @@ async function grantedPorts(): Promise<readonly SerialPort[]> {
   return (await navigator.serial?.getPorts()) ?? []
 }
 
-function requestUsbDevice(): Promise<USBDevice> {
+async function requestUsbDevice(): Promise<USBDevice | undefined> {
   const filters = ARDUPILOT_USB_PRODUCT_IDS.map(productId => ({
     vendorId: ARDUPILOT_USB_VENDOR_ID,
     productId,
   }))
-  return navigator.usb.requestDevice({ filters })
+  return navigator.usb?.requestDevice({ filters })
 }
 
 const hex = (id: number | undefined): string => id?.toString(16) ?? ""
