@@ -25,6 +25,8 @@ export class ParameterTable {
   /** Names as reported, in the order of their arrival. */
   readonly #counted = new Set<string>()
   readonly #indices = new Set<number>()
+  /** What getAll() answers until something changes: it is asked with every message of the vehicle. */
+  #all: ReadonlyMap<string, ParameterEntry> | undefined
   #revision = 0
   /** The size of the table as the vehicle last told it; 0 before that. */
   total = 0
@@ -67,6 +69,7 @@ export class ParameterTable {
     }
     this.total = paramCount
     if (paramIndex < paramCount) this.#indices.add(paramIndex)
+    if (isNew) this.#touch()
     return isNew
   }
 
@@ -104,7 +107,7 @@ export class ParameterTable {
     this.#indices.clear()
     this.total = 0
     this.hasGrown = false
-    this.#revision++
+    this.#touch()
   }
 
   /** Finds a parameter under its current or its former name. */
@@ -118,6 +121,11 @@ export class ParameterTable {
 
   /** Every counted parameter, an aliased one under both names. */
   getAll(): ReadonlyMap<string, ParameterEntry> {
+    this.#all ??= this.#collect()
+    return this.#all
+  }
+
+  #collect(): ReadonlyMap<string, ParameterEntry> {
     const all = new Map<string, ParameterEntry>()
     for (const name of this.#counted)
       for (const id of [name, otherParameterName(name)]) {
@@ -133,7 +141,12 @@ export class ParameterTable {
     const aliasDefinition = otherName === undefined ? undefined : definitions[otherName]
     const entry: ParameterEntry = { ...reported, ...withoutUndefined({ definition }) }
     this.#stored.set(currentParameterName(reported.id), { entry, ...withoutUndefined({ aliasDefinition }) })
-    this.#revision++
+    this.#touch()
     return entry
+  }
+
+  #touch(): void {
+    this.#revision++
+    this.#all = undefined
   }
 }

@@ -4,7 +4,7 @@ import { html, type Markup } from "../../ui/kit"
 import { corvanePatchHTML } from "../../ui/patch"
 
 /** What drawing may take of a frame; the rest belongs to layout and paint. */
-const FRAME_BUDGET_MS = 5
+const FRAME_BUDGET_MS = 3
 
 export type Card = { readonly id: string; readonly draw: () => Markup }
 

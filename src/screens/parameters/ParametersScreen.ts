@@ -106,6 +106,8 @@ export function createParametersScreen(model: ParameterTableModel, host: Paramet
       root.querySelector(part),
     )
     if (!list || !cards || isComposing) return
+    // Before anything changes in it: afterwards the browser would have to lay it out anew for this.
+    if (scrollTo === TOP) cards.scrollTo(0, 0)
     corvanePatchHTML(list, directory(table, view))
     const { items } = takeRows()
     const drawn = items.map(row => ({
@@ -114,7 +116,6 @@ export function createParametersScreen(model: ParameterTableModel, host: Paramet
     }))
     const isAtOnce = scrollTo !== "" && scrollTo !== TOP
     cardList.draw(cards, drawn, explainNothing(table), isAtOnce)
-    if (scrollTo === TOP) cards.scrollTo(0, 0)
     if (isAtOnce) cards.querySelector(`[data-row="${scrollTo}"]`)?.scrollIntoView({ block: "nearest" })
     scrollTo = ""
   }
@@ -147,13 +148,18 @@ export function createParametersScreen(model: ParameterTableModel, host: Paramet
     on: {
       "compositionstart input": () => {
         isComposing = true
+        cardList.stop()
       },
       "compositionend input": () => {
         isComposing = false
         screen.redraw()
       },
-      "input #parameter-search": ({ value = "" }) =>
-        show({ ...view, search: value, group: ALL_GROUPS, page: 0 }, TOP),
+      "input #parameter-search": field => {
+        // The typed letter is shown first, and what it finds one frame later.
+        requestAnimationFrame(() =>
+          show({ ...view, search: field.value ?? "", group: ALL_GROUPS, page: 0 }, TOP),
+        )
+      },
       "change #parameter-only-drafts": ({ checked = false }) =>
         show({ ...view, onlyDrafts: checked, page: 0 }, TOP),
       "input [data-draft]": ({ dataset, value = "" }) =>
