@@ -105,6 +105,10 @@ describe("with the workbook", () => {
     expect(validateWorkbookValue(id, value, where)).toBe(reason && `${id}：${reason}`)
   })
 
+  test("takes listed fractions for examples, not for the only choices", () => {
+    expect(validateWorkbookValue("MOT_SPIN_ARM", 0.12, context("Copter 4.6"))).toBeUndefined()
+  })
+
   test("makes a definition without empty fields", () => {
     const definition = workbookEntryToDefinition(
       lookupWorkbookReference("BATT2_MONITOR", context("Copter 4.7")),

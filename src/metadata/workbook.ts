@@ -77,8 +77,10 @@ export function judgeWorkbookValue(
   // A set of checks to skip, in which -1 is the documented way to skip all.
   if (id === "ARMING_SKIPCHK" && value === -1) return undefined
   if (bitmask) return Number.isSafeInteger(value) && value >= 0 ? undefined : refuse("位掩码须为非负整数。")
-  // Beside a range, the listed values only name some of its settings.
-  return options.length > 0 && range === "" && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
+  // Beside a range, the listed values only name some of its settings. So do fractions: "0.1 = Default".
+  const isEnumeration =
+    options.length > 0 && range === "" && options.every(({ value }) => Number.isInteger(value))
+  return isEnumeration && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
 }
 
 export function isOutside(value: number, minimum: number | undefined, maximum: number | undefined): boolean {
