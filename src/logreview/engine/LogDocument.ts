@@ -24,6 +24,7 @@ import { documentTimes } from "./times"
 import { buildTrace, decimateSeries, decimateUniform } from "./traces"
 
 const MOST_ROWS = 200
+const ROWS_PER_PART = 10_000
 const MOST_TRACK_POINTS = 6000
 
 export function openLogDocument(
@@ -118,7 +119,11 @@ export class LogDocument {
 
   exportTable(key: string, range?: TimeRange): string {
     const { columns, records } = this.#select(key, range)
-    return formatCsv([columns, ...readRows(records, columns, 0, records.count)])
+    const parts = [formatCsv([columns])]
+    // In parts: the rows of a long flight would fill the memory.
+    for (let first = 0; first < records.count; first += ROWS_PER_PART)
+      parts.push(formatCsv(readRows(records, columns, first, Math.min(records.count, first + ROWS_PER_PART))))
+    return parts.join("\r\n")
   }
 
   exportParameters(): string {

@@ -119,14 +119,14 @@ export function createLogReviewScreen(
     shown: root => {
       page = root
       active().enter?.()
-      // Charts are as wide as the page, and their words wait for the fonts.
-      const redrawCharts = () => active().drawn?.(root)
-      const size = new ResizeObserver(redrawCharts)
+      const size = new ResizeObserver(() => active().drawn?.(root))
       size.observe(root)
-      document.fonts.addEventListener("loadingdone", redrawCharts)
+      // A canvas writes in whatever font is there, and does not change its mind when the right one arrives.
+      const rewriteCharts = () => active().drawn?.(root, true)
+      document.fonts.addEventListener("loadingdone", rewriteCharts)
       return () => {
         size.disconnect()
-        document.fonts.removeEventListener("loadingdone", redrawCharts)
+        document.fonts.removeEventListener("loadingdone", rewriteCharts)
         active().leave?.()
         page = undefined
       }

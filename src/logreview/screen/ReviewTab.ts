@@ -16,8 +16,11 @@ export type ReviewTab = {
   /** Another tab is shown, or another screen: whatever runs must stop. */
   readonly leave?: () => void
   readonly draw: (log: OpenedLog) => Markup
-  /** After each drawing: the place to fill canvases. */
-  readonly drawn?: (root: HTMLElement) => void
+  /**
+   * After each drawing, and when the page has another width: the place to fill canvases. What has not changed
+   * may stay, unless `anew` is set.
+   */
+  readonly drawn?: (root: HTMLElement, anew?: boolean) => void
   readonly on: ScreenEvents
 }
 

@@ -64,12 +64,12 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
       seenResult = state.fft
       return fftPage(state, log, settings)
     },
-    drawn: root => {
+    drawn: (root, anew = false) => {
       const { summary: log, fft } = review.getSnapshot()
       const canvases = [...root.querySelectorAll("canvas")]
       const range = frame.timeRange()
       const source = [log, fft, settings, range, views, ...canvases.flatMap(each => [each, each.clientWidth])]
-      if (!log || sameItems(source, drawnFrom)) return
+      if (!log || (!anew && sameItems(source, drawnFrom))) return
       drawnFrom = source
       drawFftCharts(root, { log, fft, settings, range, views })
     },
