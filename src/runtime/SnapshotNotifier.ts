@@ -100,11 +100,17 @@ export class SnapshotNotifier {
   }
 }
 
-/** The page's own display frames, or nothing outside a page. */
+/** The displays that we know draw no more often. */
+const FRAME_MS = 16
+
+/**
+ * As often as a page draws, or nothing outside a page. It is a timer, because whoever asks for a real display frame
+ * makes the browser go through the whole page, even when nothing on it has changed.
+ */
 export const pageFrames: RequestFrame | undefined =
   typeof requestAnimationFrame === "function"
     ? draw => {
-        const frame = requestAnimationFrame(draw)
-        return { cancel: () => cancelAnimationFrame(frame) }
+        const timer = setTimeout(draw, FRAME_MS)
+        return { cancel: () => clearTimeout(timer) }
       }
     : undefined

@@ -2,7 +2,8 @@
 import "./overview.css"
 import type { OverviewLabels, OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
 import { drawCorvaneAttitude } from "../../ui/attitudeDial"
-import { createScreen, html } from "../../ui/kit"
+import { createScreen, html, type Markup } from "../../ui/kit"
+import { corvanePatchHTML } from "../../ui/patch"
 import { attitudeCard, DIAL_ID } from "./attitudeCard"
 import { dataCard, PICK_BUTTON_ID } from "./dataCard"
 import { openFieldPicker } from "./FieldPicker"
@@ -19,23 +20,36 @@ export type OverviewPorts = {
   readonly isSimulated: () => boolean
 }
 
+type CardName = "identity" | "attitude" | "messages" | "prearm" | "processor" | "data"
+
+/** Each card is drawn by itself: four times a second something changes, but rarely in all of them. */
+const place = (name: CardName): Markup =>
+  html`<div class="overview-place" data-row="${name}" data-island></div>`
+
 export function createOverviewScreen({ overview, labels, isSimulated }: OverviewPorts): PageView {
   let closePicker = () => {}
   return createScreen({
     follow: [overview],
-    draw: () => {
-      const now = overview.getSnapshot()
-      return html`
-        <div class="overview">
-          ${identityCard(now, labels.identityLabels)}
-          <div class="overview-middle">${attitudeCard(now)}${messagesCard(now)}</div>
-          <div class="overview-side">
-            ${preArmCard(now)}${processorCard(now)}${dataCard(now, labels.fields, isSimulated())}
-          </div>
-        </div>`
-    },
+    draw: () => html`
+      <div class="overview">
+        ${place("identity")}
+        <div class="overview-middle">${place("attitude")}${place("messages")}</div>
+        <div class="overview-side">${place("prearm")}${place("processor")}${place("data")}</div>
+      </div>`,
     drawn: root => {
-      const { roll, pitch, yaw } = overview.getSnapshot().attitude
+      const now = overview.getSnapshot()
+      const cards: Readonly<Record<CardName, Markup>> = {
+        identity: identityCard(now, labels.identityLabels),
+        attitude: attitudeCard(now),
+        messages: messagesCard(now),
+        prearm: preArmCard(now),
+        processor: processorCard(now),
+        data: dataCard(now, labels.fields, isSimulated()),
+      }
+      for (const element of root.querySelectorAll<HTMLElement>(".overview-place")) {
+        corvanePatchHTML(element, cards[element.dataset.row as CardName])
+      }
+      const { roll, pitch, yaw } = now.attitude
       const dial = root.querySelector<HTMLCanvasElement>(`#${DIAL_ID}`)
       drawCorvaneAttitude(dial, numberOf(roll), numberOf(pitch), numberOf(yaw))
     },
