@@ -110,6 +110,25 @@ test.each([
   await allRead(vehicle)
 })
 
+test("a value far from the one before is written only when the user says so", async () => {
+  const vehicle = meetVehicle()
+  const write = () =>
+    app.page.evaluate(() => {
+      const table = globalThis.corvaneLive?.parameterTable
+      table?.setExpertMode(true)
+      table?.stage("ATC_RAT_RLL_D", "0.5")
+      void table?.apply(table.review().token)
+    })
+  await connect(await overTcp(vehicle))
+  await allRead(vehicle)
+  await write()
+  await app.page.getByRole("dialog").getByRole("button", { name: "取消", exact: true }).click()
+  await write()
+  expect(vehicle.parameters.get("ATC_RAT_RLL_D")?.value).toBe(0.0036)
+  await app.page.getByRole("button", { name: "确认写入 ATC_RAT_RLL_D = 0.5" }).click()
+  await expect.poll(() => vehicle.parameters.get("ATC_RAT_RLL_D")?.value).toBe(0.5)
+})
+
 test.each([
   ["demo", "ArduCopter"],
   ["demo-plane", "ArduPlane"],
@@ -143,19 +162,19 @@ test("telemetry goes on after a restart, and a link that dropped with it is open
   const vehicle = meetVehicle()
   await connect(await overTcp(vehicle))
   await allRead(vehicle)
-  vehicle.reboot(4500)
+  vehicle.reboot(5500)
   vehicle.telemetry = { ...vehicle.telemetry, SYS_STATUS: { voltage_battery: 12340 } }
   await app.page.getByText("12.34").first().waitFor()
 
-  vehicle.reboot(2500)
+  vehicle.silent = true
   vehicle.hangUp()
   await app.page.getByText("连接意外断开").first().waitFor()
-  const attempts = await app.page.evaluate(async () => {
-    const attempts: number[] = []
-    await globalThis.corvaneLive?.reconnectLastLink(attempt => attempts.push(attempt))
-    return attempts
+  await app.page.exposeFunction("hearAttempt", (attempt: number) => {
+    vehicle.silent = attempt < 2
   })
-  expect(attempts.length).toBeGreaterThan(1)
+  await app.page.evaluate(() =>
+    globalThis.corvaneLive?.reconnectLastLink(attempt => Reflect.get(globalThis, "hearAttempt")(attempt)),
+  )
   await allRead(vehicle)
 })
 
