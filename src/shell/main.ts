@@ -24,6 +24,7 @@ import type { PageId } from "./navigation/table"
 import { loadPageModules } from "./pageModules"
 import { createDocsPage } from "./pages/docs"
 import { createSettingsPage } from "./pages/settings"
+import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
 const appearance = new Appearance(document.documentElement, pageStorage(), backgroundStore)
 document.body.innerHTML = String(shellFrame(APP_VERSION))
@@ -36,13 +37,14 @@ globalThis.corvanePatchHTML = corvanePatchHTML
 globalThis.corvaneDialogs = dialogs
 globalThis.drawCorvaneAttitude = drawCorvaneAttitude
 
+const platform = createBrowserPlatform()
 const controllers = createControllers()
 addEventListener("beforeunload", event => {
   // The browser words the question itself.
   if (hasUnsavedRecording(controllers)) event.preventDefault()
 })
 
-const live = createFacade(controllers, createConnection(controllers))
+const live = createFacade(controllers, createConnection(controllers, platform))
 globalThis.corvaneLive = live
 void startShell(live)
 // The window does not wait for it: until it is there, and if it fails, writing parameters is blocked and says why.

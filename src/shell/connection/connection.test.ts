@@ -1,6 +1,6 @@
 // The order in which links open and close when calls overtake each other, told by a host that takes its time.
 import { afterEach, expect, test } from "vitest"
-import { FakeScheduler, settle } from "../../../test/support/FakeScheduler"
+import { settle } from "../../../test/support/FakeScheduler"
 import type { DesktopBridge, SocketBridge } from "../../contracts/desktop"
 import { createControllers } from "../controllers"
 import { createConnection } from "./createConnection"
@@ -10,8 +10,8 @@ type Host = {
   /** "open 1", "opened 1", "close 1", "closed 1", in the order in which they happened. */
   readonly told: string[]
   readonly connection: ConnectionOperations
-  /** The peer answers, or the port lets go. */
-  readonly finish: (step: string) => Promise<void>
+  /** The peer answers, or the port lets go. With a reason the step fails. */
+  readonly finish: (step: string, failure?: string) => Promise<void>
 }
 
 function startHost(): Host {
@@ -35,9 +35,10 @@ function startHost(): Host {
   globalThis.nimbrelDesktop = { socket, listSerialPorts: async () => [] } as unknown as DesktopBridge
   return {
     told,
-    connection: createConnection(createControllers(), new FakeScheduler()),
-    finish: async name => {
-      waiting.get(name)?.resolve()
+    connection: createConnection(createControllers()),
+    finish: async (name, failure) => {
+      if (failure === undefined) waiting.get(name)?.resolve()
+      else waiting.get(name)?.reject(new Error(failure))
       waiting.delete(name)
       await settle()
     },
@@ -74,4 +75,42 @@ test.each([
   expect(connection.runtimeSnapshot()?.connection.kind).toBe(
     story.endsWith("open 2") ? "connected" : undefined,
   )
+})
+
+test.each([
+  ["tcp", { host: "vehicle", port: "5760" }, "ECONNREFUSED"],
+  [
+    "serial",
+    { path: "COM3" },
+    "串口连接失败，请确认设备仍连接，且未被 Mission Planner、其他程序或网页占用。 ECONNREFUSED",
+  ],
+] as const)("a link of kind %s that fails says why and leaves nothing", async (kind, settings, reason) => {
+  const { connection, finish } = startHost()
+  const refused = expect(connection.connect(kind, settings)).rejects.toThrow(new Error(reason))
+  await settle()
+  await finish("open 1", "ECONNREFUSED")
+  await finish("close 1")
+  await refused
+  expect(connection.runtimeSnapshot()).toBeUndefined()
+})
+
+test("whoever disconnects wants no reconnect", async () => {
+  const { told, connection, finish } = startHost()
+  await expect(connection.reconnectLastLink()).rejects.toThrow("没有可用于重连的连接设置。")
+  const connected = connection.connect("tcp", { host: "vehicle", port: "5760" })
+  await settle()
+  await finish("open 1")
+  await connected
+  const cancelled = () => expect(connection.reconnectLastLink()).rejects.toThrow("自动重连已取消。")
+  const early = cancelled()
+  const left = connection.disconnect()
+  await finish("close 1")
+  await Promise.all([early, left])
+
+  const late = cancelled()
+  await settle()
+  const leftAgain = connection.disconnect()
+  await finish("close 2")
+  await Promise.all([late, leftAgain])
+  expect(told).toEqual(["open 1", "close 1", "open 2", "close 2"])
 })

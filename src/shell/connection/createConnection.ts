@@ -1,6 +1,6 @@
 // Puts the vehicle link together: the link itself, and the serial ports of the desktop or of the browser.
-import { browserScheduler } from "../../runtime/browserScheduler"
 import type { Controllers } from "../controllers"
+import { type BrowserPlatform, createBrowserPlatform } from "../platform/createBrowserPlatform"
 import { offeredLinks } from "./chooseLink"
 import type { ConnectionOperations } from "./operations"
 import { BrowserPorts } from "./serial/BrowserPorts"
@@ -9,10 +9,10 @@ import { VehicleConnection } from "./VehicleConnection"
 
 export function createConnection(
   controllers: Controllers,
-  scheduler = browserScheduler,
+  platform: Pick<BrowserPlatform, "browserScheduler" | "devices"> = createBrowserPlatform(),
 ): ConnectionOperations {
-  const ports = new BrowserPorts()
-  const vehicle = new VehicleConnection(controllers, ports, scheduler)
+  const ports = new BrowserPorts(platform.devices)
+  const vehicle = new VehicleConnection(controllers, ports, platform.browserScheduler)
   return {
     get connectionRevision() {
       return vehicle.revision

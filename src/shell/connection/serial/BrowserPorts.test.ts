@@ -1,6 +1,5 @@
 // A plain browser lends its ports one by one.
 import { afterEach, expect, test, vi } from "vitest"
-import { FakeScheduler } from "../../../../test/support/FakeScheduler"
 import { heartbeatOf, portSaying } from "../../../../test/support/serialPort"
 import { createControllers } from "../../controllers"
 import { createConnection } from "../createConnection"
@@ -14,7 +13,7 @@ function openPage(granted: readonly SerialPort[], picked?: SerialPort) {
     return picked
   }
   vi.stubGlobal("navigator", { serial: { getPorts: async () => [...ports], requestPort } })
-  return createConnection(createControllers(), new FakeScheduler())
+  return createConnection(createControllers())
 }
 
 afterEach(() => vi.unstubAllGlobals())
@@ -51,7 +50,7 @@ test("of several ports none is guessed, but the one with a vehicle can be found"
 test("a chooser that is closed, and a browser without ports, say so", async () => {
   await expect(openPage([]).connect("serial", {})).rejects.toThrow("No port selected by the user.")
   vi.stubGlobal("navigator", {})
-  const connection = createConnection(createControllers(), new FakeScheduler())
+  const connection = createConnection(createControllers())
   await expect(connection.bindSerial()).rejects.toThrow("浏览器不支持 Web Serial")
   expect(connection.transports().map(([kind]) => kind)).toEqual(["webusb", "websocket", "demo", "demo-plane"])
 })

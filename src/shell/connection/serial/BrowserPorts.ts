@@ -1,10 +1,8 @@
 // What a plain browser lends to the page: serial ports and USB devices, granted by the user one by one. The page
 // remembers which one it uses, which ones have had a vehicle behind them, and how the user calls them.
-import { detectMavlinkPort, type PortDetection } from "../../../runtime/links/serialProbe"
-import {
-  ARDUPILOT_USB_PRODUCT_IDS,
-  ARDUPILOT_USB_VENDOR_ID,
-} from "../../../runtime/links/WebUsbSerialTransport"
+import { libraryClock } from "../../../runtime/libraryClock"
+import type { PortDetection } from "../../../runtime/links/serialProbe"
+import type { Devices } from "../../platform/devices"
 import type { SerialPortEntry } from "../operations"
 import {
   checkSerialName,
@@ -21,6 +19,7 @@ import {
 const BAUD_RATE = 115200
 
 export class BrowserPorts {
+  readonly #devices: Devices
   #selected: SerialPort | undefined
   #usbDevice: USBDevice | undefined
   #granted: readonly SerialPort[] = []
@@ -29,6 +28,10 @@ export class BrowserPorts {
   readonly #withVehicle = new WeakSet<SerialPort>()
   readonly #prompted = new WeakSet<SerialPort>()
   #lastProbe: Promise<unknown> = Promise.resolve()
+
+  constructor(devices: Devices) {
+    this.#devices = devices
+  }
 
   // ---- Serial ports
 
@@ -54,14 +57,15 @@ export class BrowserPorts {
 
   /** Lets the user grant a port. */
   readonly bind = async (): Promise<void> => {
-    if (!navigator.serial) throw new Error("浏览器不支持 Web Serial，请使用桌面端或支持串口的浏览器。")
-    this.#selected = await navigator.serial.requestPort()
+    const serial = this.#devices.getWebSerialNavigator()
+    if (!serial) throw new Error("浏览器不支持 Web Serial，请使用桌面端或支持串口的浏览器。")
+    this.#selected = await serial.requestPort()
     await this.list()
   }
 
   /** Selects the port with a vehicle behind it. */
   async identify(): Promise<void> {
-    const ports = await grantedPorts()
+    const ports = await this.#devices.getAvailableWebSerialPorts()
     const { mavlinkPort } = await this.#detect(ports)
     if (!mavlinkPort)
       throw new Error("未收到 MAVLink 心跳。端口可能是 SLCAN、被占用或尚未输出数据，不能仅凭静默判断。")
@@ -94,13 +98,13 @@ export class BrowserPorts {
 
   /** One after the other: two probes would take the port from each other. */
   #detect(ports: readonly SerialPort[]): Promise<PortDetection> {
-    const detection = this.#lastProbe.then(() => detectMavlinkPort(ports, BAUD_RATE))
+    const detection = this.#lastProbe.then(() => this.#devices.detectMavlinkPort(ports, BAUD_RATE))
     this.#lastProbe = detection.catch(() => {})
     return detection
   }
 
   async #readGranted(): Promise<void> {
-    this.#granted = await grantedPorts()
+    this.#granted = await this.#devices.getAvailableWebSerialPorts()
     matchSavedSerialNames(this.#granted, this.#saved, this.#names, serialSignature)
   }
 
@@ -114,7 +118,7 @@ export class BrowserPorts {
     const port = this.#selected
     if (!port) throw new Error("请先选择串口。")
     const name = checkSerialName(typed)
-    const newId = () => crypto.randomUUID()
+    const newId = () => libraryClock.nextId("serial")
     const entry = upsertSavedSerialName(
       this.#saved,
       this.#names.get(port),
@@ -140,24 +144,12 @@ export class BrowserPorts {
   /** Once chosen, the device stays for the life of the page. Nothing where the browser has no USB access. */
   async chooseUsbDevice(): Promise<USBDevice | undefined> {
     if (!this.#usbDevice) {
-      const granted = (await navigator.usb?.getDevices()) ?? []
+      const granted = await this.#devices.grantedUsbDevices()
       if (granted.length > 1) throw new Error("存在多个已授权 USB 设备，请只保留需要连接的设备。")
-      this.#usbDevice = granted[0] ?? (await requestUsbDevice())
+      this.#usbDevice = granted[0] ?? (await this.#devices.chooseUsbDevice())
     }
     return this.#usbDevice
   }
-}
-
-async function grantedPorts(): Promise<readonly SerialPort[]> {
-  return (await navigator.serial?.getPorts()) ?? []
-}
-
-async function requestUsbDevice(): Promise<USBDevice | undefined> {
-  const filters = ARDUPILOT_USB_PRODUCT_IDS.map(productId => ({
-    vendorId: ARDUPILOT_USB_VENDOR_ID,
-    productId,
-  }))
-  return navigator.usb?.requestDevice({ filters })
 }
 
 const hex = (id: number | undefined): string => id?.toString(16) ?? ""
