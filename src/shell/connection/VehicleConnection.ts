@@ -97,7 +97,10 @@ export class VehicleConnection {
     if (!keepPendingReconnect) this.#reconnect?.cancel()
     this.#revision++
     this.#end()
-    await Promise.all([this.#closed, this.#controllers.tlogRecording.stop()])
+    const { tlogRecording } = this.#controllers
+    // Without unsaved bytes there is nothing to stop, and the recorder's last message stays true.
+    const saved = tlogRecording.getSnapshot().bytes > 0 && tlogRecording.stop()
+    await Promise.all([this.#closed, saved])
   }
 
   readonly reconnectLastLink = async (onAttempt = (_attempt: number) => {}): Promise<void> => {
