@@ -1,12 +1,13 @@
 // Turns the user's choices in the top bar into connects and disconnects, and remembers, as long as the page
 // lives, where each kind of link leads.
-import type { Scheduler } from "../../contracts/Scheduler"
+import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { LinkSettings } from "../connection/operations"
 import type { CorvaneLive } from "../facade"
 import type { ConnectionFacts } from "../frame/connectionTools"
 import { EndpointDialog } from "./EndpointDialog"
 import { LinkMachine } from "./LinkMachine"
 import {
+  isDesktopPort,
   kindOf,
   type LinkChoice,
   linkChoices,
@@ -24,20 +25,25 @@ export type ConnectionBarPorts = {
   readonly onChange: () => void
 }
 
+const LOOK_AGAIN_MS = 2000
+
 export class ConnectionBar {
   readonly link: LinkMachine
   readonly #live: CorvaneLive
   readonly #onChange: () => void
+  readonly #scheduler: Scheduler
   readonly #saved = new Map<string, LinkSettings>()
   /** On the desktop the host lists the serial ports. */
   #listing: PortListing | undefined
   #pendingListing: Promise<void> | undefined
+  #nextLook: Cancellable | undefined
   #choice = ""
   #dialog: EndpointDialog | undefined
 
   constructor({ live, scheduler, onState, onChange }: ConnectionBarPorts) {
     this.#live = live
     this.#onChange = onChange
+    this.#scheduler = scheduler
     this.#listing = live.desktop ? { ports: [], error: "", listed: false } : undefined
     this.link = new LinkMachine({
       connect: live.connect,
@@ -156,6 +162,7 @@ export class ConnectionBar {
     if (!this.#listing || this.#isBusy()) return Promise.resolve()
     this.#pendingListing ??= this.#readPorts(this.#listing).finally(() => {
       this.#pendingListing = undefined
+      this.#lookForMissingPort()
     })
     return this.#pendingListing
   }
@@ -170,6 +177,13 @@ export class ConnectionBar {
     this.#listing = listing
     this.#choice = settledChoice(this.#choices(), listing, this.#choice)
     this.#onChange()
+  }
+
+  /** A cable that is plugged in again says nothing, and until its port is listed there is no way to connect. */
+  #lookForMissingPort(): void {
+    this.#nextLook?.cancel()
+    if (!isDesktopPort(this.#choice) || this.facts().canConnect) return
+    this.#nextLook = this.#scheduler.schedule(() => void this.#listPorts(), LOOK_AGAIN_MS)
   }
 
   #isBusy(): boolean {
