@@ -38,11 +38,10 @@ export type LinkChoice =
 const WEB_SERIAL_BUFFER_BYTES = 256 * 1024
 const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
 
-export function createRuntime(
-  link: LinkChoice,
-  sessionOptions?: MavlinkSessionOptions,
-  services: Partial<VehicleServiceMakers> = {},
-): ArduPilotRuntime {
+/** Whoever builds a service of the connected vehicle adds its maker here. */
+const services: Partial<VehicleServiceMakers> = {}
+
+export function createRuntime(link: LinkChoice, sessionOptions?: MavlinkSessionOptions): ArduPilotRuntime {
   const session = new MavlinkSession(createTransport(link), new MavlinkCodec(), undefined, sessionOptions)
   return new ArduPilotRuntime(session, COPTER_METADATA, { services, metadataByVehicle: PROFILES })
 }
