@@ -267,9 +267,10 @@ export class RuntimeDomains {
   /** The vehicle may be another one from now on. Its parameter table is kept apart (see ParameterDomain.reset). */
   #resetLiveState(): void {
     this.metadata.reset()
+    // Empties the status lines. What is said of a calibration that breaks off here comes after.
+    this.telemetry.reset()
     this.guidedActions.reset()
     this.motorTest.reset()
-    this.telemetry.reset()
     this.commands.reset()
     this.calibrationGps.stopFakeGpsStream()
     this.canDiscovery.reset()

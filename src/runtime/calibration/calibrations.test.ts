@@ -15,6 +15,7 @@ const DENIED = 2
 const IN_PROGRESS = 5
 const PREFLIGHT_CALIBRATION = 241
 const START_MAG_CAL = 42424
+const CANCEL_MAG_CAL = 42426
 
 const meet = () => meetVehicle({ parameters: { RC1_MIN: 1100, COMPASS_USE: 1, COMPASS_DEV_ID: 97539 } })
 
@@ -149,10 +150,22 @@ test.each<[string, GuidedActionId, reach: Mishap]>([
   meeting.vehicle.hangUp()
   await meeting.clock.passAsync(1000)
   expect(told(meeting, actionId)).toContain("failed: Disconnected during")
+  expect(meeting.runtime.getSnapshot().statusTexts[0]?.text).toContain("Disconnected during")
   await meeting.runtime.connect()
   const ready = meeting.runtime.requestParameterList({ strategy: "parameter-protocol" })
   await meeting.clock.passAsync(3000)
   await ready
   expect(told(meeting, actionId)).toContain("idle: ")
   expect(await canWrite(meeting)).toBe(true)
+})
+
+test("a disconnect ends the compass calibration on the vehicle, whatever its system id", async () => {
+  const parameters = { COMPASS_USE: 1, COMPASS_DEV_ID: 97539 }
+  const meeting = await meetVehicle({ system: 7, parameters })
+  await start(meeting, COMPASS)
+  await meeting.runtime.disconnect()
+  expect(meeting.vehicle.heard("COMMAND_LONG").at(-1)).toMatchObject({
+    command: CANCEL_MAG_CAL,
+    target_system: 7,
+  })
 })

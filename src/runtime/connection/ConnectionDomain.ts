@@ -181,8 +181,9 @@ export class ConnectionDomain {
   resetLiveState(): void {
     this.#turns.begin()
     this.#host.retainParameters()
-    this.#vehicle = undefined
+    // What a domain still tells the vehicle while it ends must reach this one.
     this.#host.resetDomains()
+    this.#vehicle = undefined
     this.#streamsRequested = false
     this.#lastHeartbeatAtMs = undefined
   }
