@@ -105,8 +105,12 @@ describe("with the workbook", () => {
     expect(validateWorkbookValue(id, value, where)).toBe(reason && `${id}：${reason}`)
   })
 
-  test("takes listed fractions for examples, not for the only choices", () => {
-    expect(validateWorkbookValue("MOT_SPIN_ARM", 0.12, context("Copter 4.6"))).toBeUndefined()
+  test.each([
+    ["fractions", "MOT_SPIN_ARM", 0.12],
+    ["the pins of some boards", "BATT2_VOLT_PIN", 18],
+    ["the usual baud rates", "SERIAL2_BAUD", 420],
+  ])("takes %s for examples, not for the only choices", (_name, id, value) => {
+    expect(validateWorkbookValue(id, value, context("Copter 4.6"))).toBeUndefined()
   })
 
   test("makes a definition without empty fields", () => {

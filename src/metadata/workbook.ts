@@ -13,6 +13,9 @@ export {
 
 const NO_TRANSLATION = { title: "", description: "", notes: "", unit: "", options: "", bitmask: "" }
 
+/** Lists of pins name those of some boards, lists of baud rates the usual ones. Release 4.6 gives neither a range. */
+const OPEN_LIST = /_(?:PIN\d*|BAUD|BD)$/
+
 /** The drivers of a battery monitor that document a parameter each for itself, by the monitor's type. */
 export function batteryMonitorDriver(monitor: number | undefined): string | undefined {
   if (monitor === 28) return "AP_BattMonitor_AD7091R5"
@@ -79,7 +82,10 @@ export function judgeWorkbookValue(
   if (bitmask) return Number.isSafeInteger(value) && value >= 0 ? undefined : refuse("位掩码须为非负整数。")
   // Beside a range, the listed values only name some of its settings. So do fractions: "0.1 = Default".
   const isEnumeration =
-    options.length > 0 && range === "" && options.every(({ value }) => Number.isInteger(value))
+    options.length > 0 &&
+    range === "" &&
+    !OPEN_LIST.test(id) &&
+    options.every(({ value }) => Number.isInteger(value))
   return isEnumeration && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
 }
 
