@@ -108,7 +108,7 @@ export class ArduPilotRuntime {
   }
 
   async disconnect(): Promise<void> {
-    if (this.#domains.motorTest.hasActiveTest()) await this.#stopMotors()
+    await this.#stopMotors()
     await this.#domains.connection.disconnect()
   }
 

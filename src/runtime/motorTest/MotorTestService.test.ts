@@ -93,27 +93,45 @@ test.each<[string, number, boolean]>([
   const { clock, vehicle, runtime } = await bench()
   void runtime.runMotorTest(TOGETHER)
   await clock.passAsync(1000, 10)
-  vehicle.whenSaying("COMMAND_ACK", { lose: true, times, where: isMotorAnswer })
+  vehicle.whenSaying("COMMAND_ACK", { lose: true, times, where: isMotorCommand })
   const stopped = runtime.stopMotorTest()
   await clock.passAsync(4000, 10)
   expect(await stopped).toEqual({ sent: true, acknowledged })
 })
 
-const isMotorAnswer = ({ command }: Fields) => command === DO_MOTOR_TEST
+const isMotorCommand = ({ command }: Fields) => command === DO_MOTOR_TEST
 
 test("the late answer to the start does not pass for the answer to the stop", async () => {
   const { clock, vehicle, runtime, story } = await bench()
-  const delay = vehicle.whenSaying("COMMAND_ACK", { delayMs: 1000, where: isMotorAnswer })
+  const delay = vehicle.whenSaying("COMMAND_ACK", { delayMs: 1000, where: isMotorCommand })
   const started = runtime.runMotorTest(M1)
   await clock.passAsync(500, 10)
   delay()
-  vehicle.whenSaying("COMMAND_ACK", { lose: true, where: isMotorAnswer })
+  vehicle.whenSaying("COMMAND_ACK", { lose: true, where: isMotorCommand })
   const stopped = runtime.stopMotorTest()
   await clock.passAsync(5000, 10)
   expect(await stopped).toEqual({ sent: true, acknowledged: false })
   await started
   // The start that was answered after the stop is stopped once more.
   expect(story).toEqual(["0 start 1", "0.5 stop 1", "1 stop 1"])
+})
+
+test("a stop that was lost can be sent again, as long as the motor may turn", async () => {
+  const { clock, vehicle, runtime, story, state } = await bench()
+  const stop = async () => {
+    const stopped = runtime.stopMotorTest()
+    await clock.passAsync(3100, 10)
+    return stopped
+  }
+  void runtime.runMotorTest({ ...M1, durationSeconds: 5 })
+  await clock.passAsync(500, 10)
+  const hear = vehicle.whenHearing("COMMAND_LONG", { lose: true })
+  expect(await stop()).toEqual({ sent: true, acknowledged: false })
+  hear()
+  expect(await stop()).toEqual({ sent: true, acknowledged: true })
+  expect(await stop()).toEqual({ sent: false, acknowledged: true })
+  expect(story).toEqual(["0 start 1", "3.6 stop 1"])
+  expect(state()).toMatchObject({ status: "failed", activeOutputChannels: [] })
 })
 
 test("a refused motor stops those that turn already, and says why", async () => {
@@ -137,6 +155,21 @@ test("a slider moved to another motor stops the first one; on the same motor it 
     await clock.passAsync(500, 10)
   }
   expect(story).toEqual(["0 start 1", "0.5 start 1", "1 stop 1", "1 start 3"])
+})
+
+test("no other motor starts before the first one has taken its stop", async () => {
+  const { clock, vehicle, runtime, story, state } = await bench()
+  const options = { replaceRunningTest: true }
+  void runtime.runMotorTest(M1, options)
+  await clock.passAsync(500, 10)
+  vehicle.whenHearing("COMMAND_LONG", { lose: true, times: 1, where: isMotorCommand })
+  const moved = runtime
+    .runMotorTest({ ...M1, outputChannel: 2 }, options)
+    .catch((error: Error) => error.message)
+  await clock.passAsync(4000, 10)
+  expect(await moved).toContain("Motor test stop sent but not acknowledged")
+  expect(story).toEqual(["0 start 1", "3.5 stop 1"])
+  expect(state().status).toBe("failed")
 })
 
 test("a replacement with other outputs is refused and leaves the running test alone", async () => {

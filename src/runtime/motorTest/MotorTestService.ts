@@ -60,8 +60,8 @@ export class MotorTestService {
   readonly #scheduler: Scheduler
   readonly #turns = new Turns()
   #state: MotorTestState = IDLE_MOTOR_TEST
-  /** What may be turning now, by place in the test order. A stop goes to exactly these. */
-  #turning: readonly number[] = []
+  /** What may be turning now: from before a start leaves until its time is over, or a stop was acknowledged. */
+  #turning: readonly Step[] = []
   /** Whether the newest run is still wanted. */
   #isRunWanted: IsCurrent = () => false
   #isStopping = false
@@ -92,14 +92,15 @@ export class MotorTestService {
     const steps = this.#resolveSteps(plan)
     const next = plan.mode === "sequence" ? steps.slice(0, 1) : steps
     // What turns already and has no place in this test would go on without the user.
-    const leftOut = before.filter(sequence => !next.some(step => step.sequence === sequence))
-    this.#turning = before.filter(sequence => !leftOut.includes(sequence))
+    const leftOut = before.filter(({ sequence }) => !next.some(step => step.sequence === sequence))
     this.#show(requestedState(request, evaluation, plan, this.#nowMs()))
-    if (leftOut.length > 0) void this.#stopLeftOut(leftOut)
 
     // Of a simultaneous test the warning tells what was sent, so it comes afterwards.
     if (plan.mode !== "simultaneous") this.#warnOfUnmapped(plan, steps)
     try {
+      // An answer names no motor. So the stop is answered before the next start leaves.
+      if (leftOut.length > 0 && !(await this.#stopMotors(leftOut))) throw new Error(STOP_UNANSWERED.line)
+      if (!isCurrent()) return
       for (const step of next) if (!(await this.#start(step, plan, isCurrent))) return
     } catch (error) {
       await this.#fail(error, isCurrent)
@@ -108,15 +109,16 @@ export class MotorTestService {
     if (plan.mode === "simultaneous") this.#warnOfUnmapped(plan, steps)
     this.#host.appendStatusEntry("warning", describeStarted(plan))
     this.#show({ ...this.#state, status: "running", summary: describeRunning(plan) })
-    this.#scheduleCompletion(plan, plan.mode === "sequence" ? steps.length : 1)
+    this.#scheduleCompletion(plan, steps)
     if (plan.mode === "sequence") void this.#continueSweep(steps, plan, isCurrent)
   }
 
+  /** Can be repeated: a stop that was not acknowledged may never have arrived. */
   async stop(): Promise<MotorTestStopResult> {
-    if (!this.hasActiveTest()) return { sent: false, acknowledged: true }
+    if (!this.hasActiveTest() && this.#turning.length === 0) return { sent: false, acknowledged: true }
     const isCurrent = this.#beginTurn()
     this.#isStopping = true
-    const acknowledged = await this.#stopMotors(this.#turning.length > 0 ? this.#turning : [1])
+    const acknowledged = await this.#stopMotors(this.#turning)
     if (!isCurrent()) return { sent: true, acknowledged }
     this.#isStopping = false
     const { summary, line } = acknowledged ? STOP_ACKNOWLEDGED : STOP_UNANSWERED
@@ -181,14 +183,14 @@ export class MotorTestService {
   // ---- While motors turn
 
   /** False when something else has begun meanwhile. */
-  async #start({ output, sequence }: Step, plan: MotorTestPlan, isCurrent: IsCurrent): Promise<boolean> {
-    // The motor counts as turning from before its command leaves.
-    if (!this.#turning.includes(sequence)) this.#turning = [...this.#turning, sequence]
+  async #start(step: Step, plan: MotorTestPlan, isCurrent: IsCurrent): Promise<boolean> {
+    const { output, sequence } = step
+    this.#turning = [...this.#turning.filter(each => each.sequence !== sequence), step]
     this.#show(withStartedMotor(this.#state, plan, output, this.#nowMs()))
     await startMotor(this.#host.sendCommand, sequence, plan.throttlePercent, plan.durationSeconds)
     if (isCurrent()) return true
-    // It turns although nobody wants it any more, unless a newer test has taken the motor over.
-    if (!this.#isRunWanted() || !this.#turning.includes(sequence)) await this.#stopMotors([sequence])
+    // It turns although nobody wants it any more. A newer test has taken it over, or stopped it by now.
+    if (!this.#isRunWanted()) await this.#stopMotors([step])
     return false
   }
 
@@ -203,7 +205,7 @@ export class MotorTestService {
       if (isOver()) return
 
       this.#completion?.cancel()
-      this.#turning = []
+      this.#forget(steps)
       try {
         if (!(await this.#start(step, plan, isCurrent))) return
       } catch (error) {
@@ -211,25 +213,29 @@ export class MotorTestService {
         return
       }
       this.#show({ ...this.#state, summary: describeSweep(plan, index) })
-      this.#scheduleCompletion(plan, steps.length - index)
+      this.#scheduleCompletion(plan, steps.slice(index))
     }
   }
 
-  #stopMotors(sequences: readonly number[]): Promise<boolean> {
-    return stopMotors(this.#host.sendCommand, sequences)
+  async #stopMotors(steps: readonly Step[]): Promise<boolean> {
+    const sequences = steps.length > 0 ? steps.map(({ sequence }) => sequence) : [1]
+    const acknowledged = await stopMotors(this.#host.sendCommand, sequences)
+    if (acknowledged) this.#forget(steps)
+    return acknowledged
   }
 
-  async #stopLeftOut(sequences: readonly number[]): Promise<void> {
-    if (await this.#stopMotors(sequences)) return
-    this.#host.appendStatusEntry("error", STOP_UNANSWERED.line)
-    this.#host.emit()
+  /** These starts are over. One that has begun anew meanwhile goes on under a step of its own. */
+  #forget(steps: readonly Step[]): void {
+    this.#turning = this.#turning.filter(step => !steps.includes(step))
   }
 
-  #scheduleCompletion(plan: MotorTestPlan, motorsLeft: number): void {
+  #scheduleCompletion(plan: MotorTestPlan, left: readonly Step[]): void {
     this.#completion?.cancel()
+    const motorsLeft = plan.mode === "sequence" ? left.length : 1
     const windowMs = motorsLeft * plan.durationSeconds * 1000 + (motorsLeft - 1) * SEQUENCE_GAP_MS
     this.#completion = this.#scheduler.schedule(() => {
       if (this.#state.status !== "running") return
+      this.#forget(left)
       const { summary, line } = describeElapsed(plan)
       this.#host.appendStatusEntry("info", line)
       this.#end("succeeded", summary)
@@ -247,19 +253,23 @@ export class MotorTestService {
   }
 
   /** Nobody waits for a sweep, so its failure is told in a status line. */
-  async #failSweep({ output, sequence }: Step, error: unknown, isCurrent: IsCurrent): Promise<void> {
+  async #failSweep(step: Step, error: unknown, isCurrent: IsCurrent): Promise<void> {
     if (!isCurrent()) return
-    await this.#stopMotors([sequence])
+    await this.#stopMotors([step])
     if (!isCurrent()) return
-    const text = `Motor test sweep stopped at M${output.motorNumber}: ${errorText(error, UNKNOWN_ERROR)}`
+    const text = `Motor test sweep stopped at M${step.output.motorNumber}: ${errorText(error, UNKNOWN_ERROR)}`
     this.#host.appendStatusEntry("error", text)
     this.#end("failed", text)
   }
 
   #end(status: "failed" | "succeeded", summary: string): void {
     this.clearCompletionTimer()
-    this.#turning = []
     this.#show(endedState(this.#state, status, summary, this.#nowMs()))
+    const unstopped = this.#turning
+    if (unstopped.length === 0) return
+    const { durationSeconds = 0 } = this.#state
+    const forget = () => this.#forget(unstopped)
+    this.#completion = this.#scheduler.schedule(forget, durationSeconds * 1000 + COMPLETION_GRACE_MS)
   }
 
   #show(state: MotorTestState): void {
