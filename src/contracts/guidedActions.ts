@@ -36,7 +36,7 @@ export type GuidedActions = Readonly<Record<GuidedActionId, GuidedAction>>
 
 /** What the parameter download and the write gate use of the service. */
 export type GuidedActionRegistry = {
-  /** A copy, which later changes don't touch. */
+  /** Later changes don't touch this record. */
   readonly getAction: (actionId: GuidedActionId) => GuidedAction
   readonly setAction: (actionId: GuidedActionId, action: GuidedAction) => void
   /** Marks the action failed, with the error's message for the user. */

@@ -54,10 +54,7 @@ export const initialGuidedAction = (actionId: GuidedActionId): GuidedAction => (
 
 export const createInitialGuidedActions = (): GuidedActions => mapGuidedActions(initialGuidedAction)
 
-/** Copies that share no list with the originals. */
-export const cloneGuidedActions = (actions: GuidedActions): GuidedActions =>
-  mapGuidedActions(actionId => cloneGuidedAction(actions[actionId]))
-
+/** Shares no list with the original. */
 export const cloneGuidedAction = (action: GuidedAction): GuidedAction => ({
   ...action,
   instructions: [...action.instructions],

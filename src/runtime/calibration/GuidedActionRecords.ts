@@ -4,7 +4,6 @@ import type { GuidedAction, GuidedActionId, GuidedActions } from "../../contract
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import {
   cloneGuidedAction,
-  cloneGuidedActions,
   createInitialGuidedActions,
   hasActiveGuidedAction,
   initialGuidedAction,
@@ -36,8 +35,9 @@ export class GuidedActionRecords {
     return this.#actions[actionId]
   }
 
-  copyAll(): GuidedActions {
-    return cloneGuidedActions(this.#actions)
+  /** Every change makes a new record, so this one may be handed out. */
+  get all(): GuidedActions {
+    return this.#actions
   }
 
   isActive(actionId: GuidedActionId): boolean {

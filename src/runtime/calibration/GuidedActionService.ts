@@ -9,11 +9,7 @@ import type {
 } from "../../contracts/guidedActions"
 import type { MessageOf } from "../../contracts/messages"
 import type { CommandOptions, CommandParams } from "../../contracts/services"
-import {
-  cloneGuidedAction,
-  GUIDED_ACTION_IDS,
-  guidedActionInstructions,
-} from "../../parameters/guidedActions"
+import { GUIDED_ACTION_IDS, guidedActionInstructions } from "../../parameters/guidedActions"
 import { appendRecentStatusText } from "../../parameters/statusTexts"
 import { MAV_CMD } from "../../protocol/enumerations"
 import { AccelerometerDialogue } from "./AccelerometerDialogue"
@@ -53,10 +49,9 @@ export class GuidedActionService implements GuidedActionRegistry {
 
   // ---- The records
 
-  readonly getActions = (): GuidedActions => this.#records.copyAll()
+  readonly getActions = (): GuidedActions => this.#records.all
 
-  readonly getAction = (actionId: GuidedActionId): GuidedAction =>
-    cloneGuidedAction(this.#records.get(actionId))
+  readonly getAction = (actionId: GuidedActionId): GuidedAction => this.#records.get(actionId)
 
   readonly setAction = (actionId: GuidedActionId, action: GuidedAction): void =>
     this.#records.store({ ...action, actionId })

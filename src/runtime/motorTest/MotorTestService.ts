@@ -74,7 +74,7 @@ export class MotorTestService {
   }
 
   getState(): MotorTestState {
-    return this.#state.activeOutputChannels ? this.#state : { ...this.#state, activeOutputChannels: [] }
+    return this.#state
   }
 
   hasActiveTest(): boolean {

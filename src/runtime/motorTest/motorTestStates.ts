@@ -7,6 +7,7 @@ import { describeQueued, type MotorTestPlan, motorTestInstructions, motorTestMod
 export const IDLE_MOTOR_TEST: MotorTestState = Object.freeze({
   status: "idle",
   summary: "No motor test has been requested.",
+  activeOutputChannels: Object.freeze([]),
   instructions: Object.freeze([
     "Motor tests remain disabled until the vehicle is connected, synced, disarmed, and explicitly acknowledged as a props-off bench session.",
   ]),
