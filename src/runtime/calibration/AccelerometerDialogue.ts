@@ -145,12 +145,16 @@ export class AccelerometerDialogue {
 
   #askFor(stepIndex: number): void {
     if (this.#records.get(ACTION).status === "idle" && !this.#progress) return
-    if (this.#progress?.stepIndex === stepIndex && this.#repeatsKnownRequest()) {
+    const isRepeated = this.#progress?.stepIndex === stepIndex
+    if (isRepeated && this.#waitsForUser()) {
+      // Some other line of the vehicle may have changed what the user reads.
+      this.#describePosture(stepIndex)
+    } else if (isRepeated && this.#host.scheduler.nowUnixMs() - this.#confirmedAtMs < CROSSING_MS) {
       this.#records.heard(ACTION)
-      return
+    } else {
+      this.#clearTimers()
+      this.#showPosture(stepIndex)
     }
-    this.#clearTimers()
-    this.#showPosture(stepIndex)
   }
 
   #end(success: boolean): void {
@@ -168,19 +172,19 @@ export class AccelerometerDialogue {
     })
   }
 
-  #repeatsKnownRequest(): boolean {
-    return this.#waitsForUser() || this.#host.scheduler.nowUnixMs() - this.#confirmedAtMs < CROSSING_MS
-  }
-
   #waitsForUser(): boolean {
     const { status, ctaLabel } = this.#records.get(ACTION)
     return status === "running" && ctaLabel !== undefined
   }
 
   #showPosture(stepIndex: number): void {
+    this.#progress = { stepIndex, waitingForCompletion: false }
+    this.#describePosture(stepIndex)
+  }
+
+  #describePosture(stepIndex: number): void {
     const step = ACCEL_CALIBRATION_STEPS[stepIndex]
     if (!step) return
-    this.#progress = { stepIndex, waitingForCompletion: false }
     const { summary, instructions, ctaLabel } = step
     this.#records.run(ACTION, { summary, instructions, ctaLabel })
   }

@@ -119,6 +119,15 @@ describe("accelerometer", () => {
     expect(service.getAction(ACCEL).ctaLabel).toBe("Confirm Left Side Position")
   })
 
+  test("names the posture again after a line that sounds like another one", async () => {
+    await start(ACCEL)
+    posture(2)
+    service.processStatusText("EKF3 lane fallback")
+    expect(state(ACCEL)).toContain("on its back")
+    posture(2)
+    expect(state(ACCEL)).toContain("on its left side")
+  })
+
   test("takes no word on a posture from another component", async () => {
     await start(ACCEL)
     posture(3, 100)
