@@ -156,13 +156,23 @@ export class VehicleConnection {
     })
     this.#runtime = runtime
     this.#usbConnected = usbConnected
-    this.#unfollow = runtime.subscribe(({ connection }) =>
-      tlogRecording.setConnected(connection.kind === "connected"),
-    )
+    this.#unfollow = this.#follow(runtime)
     installParameterRangeConfirmation(runtime)
     this.#tellPortWatch()
     attachControllers(this.#controllers, runtime, usbConnected)
     await runtime.connect()
+  }
+
+  #follow(runtime: ArduPilotRuntime): () => void {
+    const { tlogRecording, parameterReading } = this.#controllers
+    let isIdentified = false
+    return runtime.subscribe(({ connection, vehicle, parameterStats }) => {
+      tlogRecording.setConnected(connection.kind === "connected")
+      const wasIdentified = isIdentified
+      isIdentified = vehicle !== undefined
+      // A vehicle may be switched on long after its radio. The first reading has given up waiting by then.
+      if (isIdentified && !wasIdentified && parameterStats.status === "idle") void parameterReading.read()
+    })
   }
 
   #end(): void {

@@ -1,6 +1,7 @@
 // The order in which links open and close when calls overtake each other, told by a host that takes its time.
-import { afterEach, expect, test } from "vitest"
-import { settle } from "../../../test/support/FakeScheduler"
+import { setImmediate as settle } from "node:timers/promises"
+import { afterEach, expect, test, vi } from "vitest"
+import { heartbeatOf } from "../../../test/support/serialPort"
 import type { DesktopBridge, SocketBridge } from "../../contracts/desktop"
 import { createControllers } from "../controllers"
 import { createConnection } from "./createConnection"
@@ -10,6 +11,10 @@ type Host = {
   /** "open 1", "opened 1", "close 1", "closed 1", in the order in which they happened. */
   readonly told: string[]
   readonly connection: ConnectionOperations
+  /** The vehicle speaks. */
+  readonly deliver: (bytes: Uint8Array) => void
+  /** How often the parameters were asked for. */
+  readonly readings: () => number
   /** The peer answers, or the port lets go. With a reason the step fails. */
   readonly finish: (step: string, failure?: string) => Promise<void>
 }
@@ -30,13 +35,25 @@ function startHost(): Host {
       await step(`close ${number(id)}`)
     },
     send: async () => {},
-    subscribe: () => () => {},
+    subscribe: (_id, onFrame) => {
+      deliver = onFrame
+      return () => {}
+    },
   }
+  let deliver = (_bytes: Uint8Array) => {}
+  let readings = 0
+  const controllers = createControllers()
+  vi.spyOn(controllers.parameterReading, "read").mockImplementation(async () => {
+    readings++
+  })
   globalThis.nimbrelDesktop = { socket, listSerialPorts: async () => [] } as unknown as DesktopBridge
   return {
     told,
-    connection: createConnection(createControllers()),
+    connection: createConnection(controllers),
+    deliver: bytes => deliver(bytes),
+    readings: () => readings,
     finish: async (name, failure) => {
+      await settle()
       if (failure === undefined) waiting.get(name)?.resolve()
       else waiting.get(name)?.reject(new Error(failure))
       waiting.delete(name)
@@ -113,4 +130,18 @@ test("whoever disconnects wants no reconnect", async () => {
   await finish("close 2")
   await Promise.all([late, leftAgain])
   expect(told).toEqual(["open 1", "close 1", "open 2", "close 2"])
+})
+
+test("the parameters are read when the link is up, and when a vehicle comes later", async () => {
+  const { connection, finish, deliver, readings } = startHost()
+  const connected = connection.connect("tcp", { host: "vehicle", port: "5760" })
+  await settle()
+  await finish("open 1")
+  await connected
+  expect(readings()).toBe(1)
+  deliver(heartbeatOf(2))
+  await expect.poll(readings).toBe(2)
+  const left = connection.disconnect()
+  await finish("close 1")
+  await left
 })
