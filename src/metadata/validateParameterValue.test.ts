@@ -29,6 +29,11 @@ const cases: Case[] = [
   ["names the limit without one", { value: -1, definition: { ...base, minimum: 0 } }, "不得小于 0。"],
   ["lifts limits on request", { value: 6, definition: limits, allowOutOfRange: true }, undefined],
   ["keeps lists on request", { value: 3, definition: choice, allowOutOfRange: true }, "可选值为 0、1、2。"],
+  [
+    "takes a list of pins for examples",
+    { value: 8, definition: { ...choice, id: "RNGFND1_PIN" } },
+    undefined,
+  ],
   ["accepts documented bits, also above bit 31", { value: 2 ** 40 + 11, definition: bits }, undefined],
   ["refuses an undocumented bit", { value: 4, definition: bits }, "包含未定义的选项位。"],
   ["refuses a negative set of bits", { value: -1, definition: bits }, "位掩码须为非负整数。"],

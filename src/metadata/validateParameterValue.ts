@@ -10,7 +10,7 @@ import { validateOsdValue } from "./features/osd"
 import { validateSerialValue } from "./features/serialPorts"
 import { validateVtxValue } from "./features/vtx"
 import { resolveParameterDefinition } from "./sensorDefinitions"
-import { judgeWorkbookValue, lookupWorkbookReference } from "./workbook"
+import { hasOpenList, judgeWorkbookValue, lookupWorkbookReference } from "./workbook"
 
 export { resolveParameterDefinition } from "./sensorDefinitions"
 
@@ -75,7 +75,7 @@ function verdictOfContext(request: ParameterCheckRequest): Refusal | typeof NO_V
 
 function definitionProblem(
   value: number,
-  { minimum, maximum, unit, bitmask, options }: ParameterDefinition,
+  { id, minimum, maximum, unit, bitmask, options }: ParameterDefinition,
   allowOutOfRange = false,
 ): string | undefined {
   const withUnit = (bound: number) => (unit ? `${bound} ${unit}` : `${bound}`)
@@ -86,6 +86,6 @@ function definitionProblem(
     const isUndefinedBitSet = options && (BigInt(value) & ~documentedMask(options)) !== 0n
     return isUndefinedBitSet ? "包含未定义的选项位。" : undefined
   }
-  if (!options || options.some(option => option.value === value)) return undefined
+  if (!options || hasOpenList(id) || options.some(option => option.value === value)) return undefined
   return `可选值为 ${options.map(option => option.value).join("、")}。`
 }

@@ -13,8 +13,8 @@ export {
 
 const NO_TRANSLATION = { title: "", description: "", notes: "", unit: "", options: "", bitmask: "" }
 
-/** Lists of pins name those of some boards, lists of baud rates the usual ones. Release 4.6 gives neither a range. */
-const OPEN_LIST = /_(?:PIN\d*|BAUD|BD)$/
+/** Lists of pins name those of some boards, lists of baud rates the usual ones. Other values are as good. */
+export const hasOpenList = (id: string): boolean => /_(?:PIN\d*|BAUD|BD)$/.test(id)
 
 /** The drivers of a battery monitor that document a parameter each for itself, by the monitor's type. */
 export function batteryMonitorDriver(monitor: number | undefined): string | undefined {
@@ -84,7 +84,7 @@ export function judgeWorkbookValue(
   const isEnumeration =
     options.length > 0 &&
     range === "" &&
-    !OPEN_LIST.test(id) &&
+    !hasOpenList(id) &&
     options.every(({ value }) => Number.isInteger(value))
   return isEnumeration && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
 }
