@@ -1,5 +1,7 @@
 // The application's own window: what it shows, what it keeps, and what it keeps out.
+import { once } from "node:events"
 import { chmod, mkdtemp, readFile, rm, writeFile } from "node:fs/promises"
+import { connect } from "node:net"
 import { tmpdir } from "node:os"
 import { delimiter, join } from "node:path"
 import type { Page } from "playwright-core"
@@ -59,6 +61,18 @@ test("opens the bridge to nobody but its own page", async () => {
     return typeof (frame.contentWindow as Window & { nimbrelDesktop?: unknown }).nimbrelDesktop
   })
   expect(framed).toBe("undefined")
+})
+
+test("outlives a stranger who breaks off", async () => {
+  const { address, origin } = await watchHandshake(app.page)
+  const { hostname, port } = new URL(address)
+  const stranger = connect(Number(port), hostname)
+  const request = ["GET / HTTP/1.1", `Host: ${hostname}:${port}`, `Origin: ${origin}`, "Connection: Upgrade"]
+  stranger.write([...request, "Upgrade: websocket", "", ""].join("\r\n"))
+  const [refusal] = await once(stranger, "data")
+  expect(String(refusal)).toContain("403")
+  stranger.resetAndDestroy()
+  expect(await app.page.evaluate(() => nimbrelDesktop?.listSerialPorts())).toBeInstanceOf(Array)
 })
 
 test("leaves a second start to the first", async () => {

@@ -43,12 +43,9 @@ export class BridgeServer {
     return `((bridgeSettings) => {${bridgeScript}\n})(${JSON.stringify(settings)})`
   }
 
-  close(): void {
-    for (const socket of this.#sockets.clients) socket.terminate()
-    this.#server.close()
-  }
-
   #admit(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    // Whoever is refused may break off at any moment. Unheard, that would end the whole host.
+    socket.on("error", () => socket.destroy())
     const window = this.#windows.get(request.headers["sec-websocket-protocol"] ?? "")
     const { host, origin } = request.headers
     if (!window || host !== this.#host || origin !== new URL(window.address).origin) {
@@ -71,6 +68,7 @@ export class BridgeServer {
       onGone: listener => connection.once("close", listener),
     }
     connection.on("message", (data, isBinary) => receive(channel, connection, data, isBinary))
+    connection.on("error", failure => console.error("The page sent what can't be read:", failure.message))
   }
 }
 
