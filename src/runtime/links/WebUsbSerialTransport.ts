@@ -45,12 +45,11 @@ export class WebUsbSerialTransport extends BaseTransport {
 
   async disconnect(): Promise<void> {
     this.disconnectRequested = true
+    // What is just being claimed can only be let go afterwards.
+    await Promise.race([this.connectSettled(), wait(DISCONNECT_WAIT_MS)])
     await Promise.race([this.#reading, wait(DISCONNECT_WAIT_MS)])
     this.#reading = undefined
-    const reason = await this.#closeDevice()
-    this.#port = undefined
-    this.#forgetResolvedDevice()
-    this.setStatus({ kind: "disconnected", reason })
+    this.setStatus({ kind: "disconnected", reason: await this.#closeDevice() })
   }
 
   async send(bytes: Uint8Array): Promise<void> {
@@ -78,10 +77,7 @@ export class WebUsbSerialTransport extends BaseTransport {
       if (this.disconnectRequested) throw new Error("WebUSB connect aborted by disconnect.")
       await setUpLine(device, this.#port)
     } catch (thrown) {
-      const port = this.#port
-      if (port) await ignoreFailure(() => device.releaseInterface(port.interfaceNumber))
-      this.#port = undefined
-      this.#forgetResolvedDevice()
+      await this.#closeDevice()
       this.fail(new Error(describeUsbClaimError(thrown)), "")
       throw thrown
     }
@@ -142,17 +138,19 @@ export class WebUsbSerialTransport extends BaseTransport {
     }
   }
 
-  /** Gives the reason that the closed link shows. */
+  /** Leaves nothing claimed, so that others can use the board. Gives the reason that the closed link shows. */
   async #closeDevice(): Promise<string> {
     const device = this.#device
     const port = this.#port
     const control = this.#claimedControl
+    this.#port = undefined
     this.#claimedControl = undefined
-    if (device && control !== undefined) await ignoreFailure(() => device.releaseInterface(control))
+    if (typeof this.#options.device === "function") this.#device = undefined
     let reason = "USB serial link closed."
-    if (!device || !port) return reason
+    if (!device?.opened) return reason
+    if (control !== undefined) await ignoreFailure(() => device.releaseInterface(control))
     try {
-      await device.releaseInterface(port.interfaceNumber)
+      if (port) await device.releaseInterface(port.interfaceNumber)
     } catch (thrown) {
       reason = `Releasing the USB interface failed: ${describeUsbClaimError(thrown)}`
     }
@@ -167,10 +165,6 @@ export class WebUsbSerialTransport extends BaseTransport {
   #deviceFromOptions(): USBDevice | undefined {
     const { device } = this.#options
     return typeof device === "function" ? device() : device
-  }
-
-  #forgetResolvedDevice(): void {
-    if (typeof this.#options.device === "function") this.#device = undefined
   }
 }
 

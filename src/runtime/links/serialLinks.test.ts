@@ -59,14 +59,20 @@ test("says what a refused USB interface means", () => {
   expect(describeUsbClaimError(new Error("Access denied."))).toContain("USB permission was refused")
 })
 
-test("a USB link takes the next interface when the first is taken, and sets up its line", async () => {
+/** A board with two data interfaces, of which another program has taken the first. */
+function usbBoard() {
   const calls: string[] = []
   let feed = (_bytes: number[]) => {}
   const device = {
     opened: false,
     configuration: configurationOf([2, []], [10, both], [10, both]),
-    open: async () => {},
-    close: async () => void calls.push("close"),
+    open: async () => {
+      device.opened = true
+    },
+    close: async () => {
+      device.opened = false
+      calls.push("close")
+    },
     claimInterface: async (number: number) => {
       if (number === 1) throw new Error("Access denied.")
       calls.push(`claim ${number}`)
@@ -82,16 +88,21 @@ test("a USB link takes the next interface when the first is taken, and sets up i
       new Promise(resolve => {
         feed = bytes => resolve({ status: "ok", data: new DataView(Uint8Array.from(bytes).buffer) })
       }),
-  } as unknown as USBDevice
+  }
+  return { device: device as unknown as USBDevice, calls, feed: (...bytes: number[]) => feed(bytes) }
+}
+
+test("a USB link takes the next interface when the first is taken, and sets up its line", async () => {
+  const { device, calls, feed } = usbBoard()
   const link = new WebUsbSerialTransport("usb", { device: () => device })
   const received: Uint8Array[] = []
   link.onFrame(bytes => received.push(bytes))
   await link.connect()
-  feed([1, 2])
+  feed(1, 2)
   await expect.poll(() => received).toEqual([Uint8Array.of(1, 2)])
   await link.send(Uint8Array.of(5))
   const closing = link.disconnect()
-  feed([])
+  feed()
   await closing
   expect(calls).toEqual([
     "claim 0",
@@ -104,6 +115,16 @@ test("a USB link takes the next interface when the first is taken, and sets up i
     "close",
   ])
   expect(link.getStatus()).toEqual({ kind: "disconnected", reason: "USB serial link closed." })
+})
+
+test("a USB link that is given up while it opens leaves the board to others", async () => {
+  const { device, calls } = usbBoard()
+  const link = new WebUsbSerialTransport("usb", { device })
+  const connecting = expect(link.connect()).rejects.toThrow("WebUSB connect aborted by disconnect.")
+  await link.disconnect()
+  await connecting
+  expect(calls).toEqual(["claim 0", "release 0", "claim 2", "release 2", "close"])
+  expect(link.getStatus().kind).toBe("disconnected")
 })
 
 /** A port whose reads are fed by hand. An old handle no longer opens. */
