@@ -46,7 +46,6 @@ export class NativeSocketTransport extends BaseTransport {
     )
     try {
       await this.#bridge.open(this.#socketId, this.#openOptions)
-      if (this.disconnectRequested) throw new Error("Native connect aborted by disconnect.")
       if (this.disconnectRequested) throw new Error("Native socket connect aborted by disconnect.")
     } catch (thrown) {
       this.#stopListening()
