@@ -75,6 +75,8 @@ export async function startBridge(options) {
     }
     page.on("message", bytes => vehicle.send(bytes))
     page.on("close", () => vehicle.close())
+    // A page that breaks the rules of WebSocket loses its connection, and the bridge goes on.
+    page.on("error", () => undefined)
   })
   await new Promise((resolve, reject) => {
     server.on("error", reject)
