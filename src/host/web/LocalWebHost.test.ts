@@ -14,7 +14,8 @@ const start = () => startLocalWebHost(join(folder, "site"), join(folder, "port.j
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "corvane-web-"))
   await mkdir(join(folder, "site/assets"), { recursive: true })
-  for (const name of ["secret.js", "site/index.html", "site/icon.svg", "site/assets/main-BxT3_k9Q.js"]) {
+  const files = ["secret.js", "site/index.html", "site/icon.svg", "site/board-H743Wing.png"]
+  for (const name of [...files, "site/assets/main-BxT3_k9Q.js"]) {
     await writeFile(join(folder, name), name)
   }
   await writeFile(join(folder, "site/assets/gps-receiver.png"), "site/assets/gps-receiver.png")
@@ -42,6 +43,7 @@ test.each([
     YEAR,
   ],
   ["/assets/gps-receiver.png", "site/assets/gps-receiver.png", "image/png", "no-cache"],
+  ["/board-H743Wing.png", "site/board-H743Wing.png", "image/png", "no-cache"],
 ])("answers %s with %s", async (path, body, type, cache) => {
   const answer = await ask(path)
   expect([answer.body, answer.headers["content-type"], answer.headers["cache-control"]]).toEqual([

@@ -1,7 +1,7 @@
 // Serves the built interface to the application's windows, on the loopback address alone.
 import { access, readFile } from "node:fs/promises"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
-import { basename, join, resolve, sep } from "node:path"
+import { join, resolve, sep } from "node:path"
 import { CONTENT_SECURITY_POLICY } from "./contentSecurityPolicy"
 import { contentTypeFor } from "./contentTypes"
 import { serveFeedbackDeviceInfo } from "./feedbackDevice"
@@ -14,8 +14,8 @@ export const OPENING_PATH = "/window-opening"
 const OPENING_PAGE = `<!doctype html><html lang="zh-CN"><title>Corvane Configurator</title>
 <style>html { background: #0b1014 }</style></html>`
 
-/** The build names such files after their content: "main-BxT3_k9Q.js". */
-const HASHED_NAME = /-(?=[\w-]*[A-Z0-9])[\w-]{8}\.\w+$/
+/** The build names the files in this folder after their content: "main-BxT3_k9Q.js". */
+const HASHED_NAME = /[\\/]assets[\\/][^\\/]*-(?=[\w-]*[A-Z0-9])[\w-]{8}\.\w+$/
 const ONE_YEAR = "public, max-age=31536000, immutable"
 
 /** Fails when the folder holds no built interface. */
@@ -73,7 +73,7 @@ function answer(response: ServerResponse, file: string, body: Buffer | string): 
   response.writeHead(200, {
     "content-type": contentTypeFor(file),
     // The address stays the same from start to start, so a file that keeps its name must be asked for again.
-    "cache-control": HASHED_NAME.test(basename(file)) ? ONE_YEAR : "no-cache",
+    "cache-control": HASHED_NAME.test(file) ? ONE_YEAR : "no-cache",
     "content-security-policy": CONTENT_SECURITY_POLICY,
     "x-frame-options": "DENY",
     "x-content-type-options": "nosniff",
