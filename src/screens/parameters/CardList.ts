@@ -2,13 +2,20 @@
 // in each display frame, the first ones first, so that typing in the search field never has to wait for them.
 import { html, type Markup } from "../../ui/kit"
 import { corvanePatchHTML } from "../../ui/patch"
+import { sameItems } from "./sameItems"
 
 /** What drawing may take of a frame; the rest belongs to layout and paint. */
 const FRAME_BUDGET_MS = 3
 
-export type Card = { readonly id: string; readonly draw: () => Markup }
+export type Card = {
+  readonly id: string
+  /** While these are the same, so is the card. */
+  readonly madeFrom: readonly unknown[]
+  readonly draw: () => Markup
+}
 
 export class CardList {
+  readonly #drawn = new WeakMap<Element, readonly unknown[]>()
   #frame: number | undefined
 
   /** With `atOnce`, every card stands before this returns. */
@@ -33,7 +40,10 @@ export class CardList {
     const endMs = performance.now() + budgetMs
     for (let index = from; index < cards.length; index++) {
       const [place, card] = [places[index], cards[index]]
-      if (place && card) corvanePatchHTML(place, card.draw())
+      if (place && card && !sameItems(this.#drawn.get(place), card.madeFrom)) {
+        corvanePatchHTML(place, card.draw())
+        this.#drawn.set(place, card.madeFrom)
+      }
       if (performance.now() < endMs) continue
       this.#frame = requestAnimationFrame(() => this.#fill(places, cards, budgetMs, index + 1))
       return

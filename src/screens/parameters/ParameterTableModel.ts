@@ -19,6 +19,7 @@ import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { type ImportedParameter, type ParameterImportFile, readImportFile } from "./importFile"
 import { type ParameterImportPreview, previewImport } from "./importPreview"
 import type { ParameterFileCodec, ParameterFileFormat } from "./ParameterFileCodec"
+import { sameItems } from "./sameItems"
 import { referenceKey, TableReferences } from "./TableReferences"
 import { tableGateText } from "./tableGate"
 import { countGroups, listRows, type ParameterTableRow, withDraft } from "./tableRows"
@@ -366,7 +367,7 @@ export class ParameterTableModel
   #listRows(vehicle: RuntimeSnapshot): readonly ParameterTableRow[] {
     const context = referenceKey(vehicleReference(vehicle))
     const madeFrom = [vehicle.parameters, context, workbookState()]
-    if (!this.#rows || madeFrom.some((part, index) => part !== this.#rows?.madeFrom[index])) {
+    if (!this.#rows || !sameItems(this.#rows.madeFrom, madeFrom)) {
       const lookup = (id: string) => this.#references.lookup(id, vehicle)
       this.#rows = { madeFrom, list: listRows(vehicle.parameters, lookup) }
     }
@@ -405,6 +406,5 @@ function hasTableChanged(before: RuntimeSnapshot, now: RuntimeSnapshot): boolean
     snapshot.hardware.board?.firmwareVersion,
     isVehicleBusy(snapshot),
   ]
-  const old = shown(before)
-  return shown(now).some((part, index) => part !== old[index])
+  return !sameItems(shown(before), shown(now))
 }

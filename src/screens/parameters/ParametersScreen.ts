@@ -110,10 +110,12 @@ export function createParametersScreen(model: ParameterTableModel, host: Paramet
     if (scrollTo === TOP) cards.scrollTo(0, 0)
     corvanePatchHTML(list, directory(table, view))
     const { items } = takeRows()
-    const drawn = items.map(row => ({
-      id: row.id,
-      draw: () => parameterCard(row, table, row.id === view.chosenId),
-    }))
+    const { blocked, busy, context } = table
+    const drawn = items.map(row => {
+      const isChosen = row.id === view.chosenId
+      const madeFrom = [row, blocked, busy, context?.vehicle, context?.version, isChosen]
+      return { id: row.id, madeFrom, draw: () => parameterCard(row, table, isChosen) }
+    })
     const isAtOnce = scrollTo !== "" && scrollTo !== TOP
     cardList.draw(cards, drawn, explainNothing(table), isAtOnce)
     if (isAtOnce) cards.querySelector(`[data-row="${scrollTo}"]`)?.scrollIntoView({ block: "nearest" })
