@@ -1,24 +1,33 @@
-// Keys that work the same on every screen: the arrows, Home and End move between the tabs of a tab list.
+// Keys that work the same on every screen. The arrows, Home and End move between the tabs of a tab list, and up and
+// down a long list of buttons: an element with data-steps, in which the Tab key stops at the chosen button alone.
 
-const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
+const ACROSS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
+const DOWN: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
 
 export function installKeyboard(): void {
   document.addEventListener("keydown", event => {
-    const tab = event.target instanceof Element ? event.target.closest("[role=tab]") : null
-    const list = tab?.closest("[role=tablist]")
-    if (!tab || !list || event.altKey || event.ctrlKey || event.metaKey) return
-    const tabs = [...list.querySelectorAll<HTMLElement>("[role=tab]:not(:disabled)")]
-    const next = nextTab(tabs, tabs.indexOf(tab as HTMLElement), event.key)
+    const from =
+      event.target instanceof Element ? event.target.closest("[role=tab],[data-steps] button") : null
+    const list = from?.closest("[role=tablist],[data-steps]")
+    if (!from || !list || event.altKey || event.ctrlKey || event.metaKey) return
+    const isTab = from.matches("[role=tab]")
+    const entries = [...list.querySelectorAll<HTMLElement>(isTab ? "[role=tab]:not(:disabled)" : "button")]
+    const next = nextEntry(entries, entries.indexOf(from as HTMLElement), event.key, isTab ? ACROSS : DOWN)
     if (!next) return
     event.preventDefault()
     next.focus()
-    next.click()
+    if (isTab) next.click()
   })
 }
 
-function nextTab(tabs: readonly HTMLElement[], index: number, key: string): HTMLElement | undefined {
-  if (key === "Home") return tabs.at(0)
-  if (key === "End") return tabs.at(-1)
-  const step = STEPS[key]
-  return step === undefined ? undefined : tabs.at((index + step) % tabs.length)
+function nextEntry(
+  entries: readonly HTMLElement[],
+  index: number,
+  key: string,
+  steps: Readonly<Record<string, number>>,
+): HTMLElement | undefined {
+  if (key === "Home") return entries.at(0)
+  if (key === "End") return entries.at(-1)
+  const step = steps[key]
+  return step === undefined ? undefined : entries.at((index + step) % entries.length)
 }

@@ -59,6 +59,7 @@ export class ParameterTableModel
   #stopRequested = false
   #shown: ParameterTableSnapshot | undefined
   #rows: { readonly madeFrom: readonly unknown[]; readonly list: readonly ParameterTableRow[] } | undefined
+  readonly #draftRows = new WeakMap<Draft, Record<"madeFrom" | "row", ParameterTableRow>>()
   #state = FIRST_STATE
 
   constructor(files: ParameterFileCodec) {
@@ -375,8 +376,17 @@ export class ParameterTableModel
     if (drafts.size === 0) return this.#rows.list
     return this.#rows.list.map(row => {
       const draft = drafts.get(row.id)
-      return draft ? withDraft(row, draft.text, this.#judgeId(row.id, draft.text, vehicle)) : row
+      return draft ? this.#draftRow(row, draft, vehicle) : row
     })
+  }
+
+  /** Judged once: an import has hundreds of drafts, and each typed letter asks for them all. */
+  #draftRow(row: ParameterTableRow, draft: Draft, vehicle: RuntimeSnapshot): ParameterTableRow {
+    const known = this.#draftRows.get(draft)
+    if (known?.madeFrom === row) return known.row
+    const judged = withDraft(row, draft.text, this.#judgeId(row.id, draft.text, vehicle))
+    this.#draftRows.set(draft, { madeFrom: row, row: judged })
+    return judged
   }
 
   /** A change of what would be written: reviews from before are void. */

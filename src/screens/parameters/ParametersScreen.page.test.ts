@@ -1,8 +1,10 @@
 // The table in a real page, while the vehicle changes every one of its 1,400 values.
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { userEvent } from "vitest/browser"
 import { readySnapshot } from "../../../test/support/readySnapshot"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { loadWorkbook } from "../../metadata/workbookData"
+import { installKeyboard } from "../../ui/keyboard"
 import { createParameterFileCodec } from "./ParameterFileCodec"
 import { createParametersScreen } from "./ParametersScreen"
 import { ParameterTableModel, type ParameterTableRuntime } from "./ParameterTableModel"
@@ -92,4 +94,14 @@ test("nothing is drawn while Chinese text is being composed", async () => {
   await vi.waitFor(() => expect(find(".parameter-results h2").textContent).toBe("全部参数 · 1 项"))
   expect(currentValue()).toBe("3")
   observer.disconnect()
+})
+
+test("the arrow keys go through the directory, and the Tab key past all of it", async () => {
+  installKeyboard()
+  find<HTMLElement>("[data-group=all]").focus()
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}")
+  expect(document.activeElement).toBe(find("[data-group=P10]"))
+  await vi.waitFor(() => expect(find(".parameter-results h2").textContent).toBe("P10 · 35 项"))
+  await userEvent.keyboard("{Tab}")
+  expect(document.activeElement).toBe(find("#parameter-next"))
 })

@@ -1,6 +1,17 @@
 // The screen of the parameter table as markup: tools above, the directory at the left, a page of cards beside it.
 // Directory and cards are drawn into their places by themselves: typing changes neither, or one card alone.
-import { button, checkBox, chip, html, icon, type Markup, notice, selectField, textField } from "../../ui/kit"
+import {
+  attributes,
+  button,
+  checkBox,
+  chip,
+  html,
+  icon,
+  type Markup,
+  notice,
+  selectField,
+  textField,
+} from "../../ui/kit"
 import { pageHead } from "../../ui/parts/layout"
 import { ALL_GROUPS, type Page, type TableView } from "./pageState"
 import type { ParameterTableRow } from "./tableRows"
@@ -26,7 +37,7 @@ export function tablePage(
           <h2>参数目录</h2>
           <div class="card-aside">${table.groups.length} 组</div>
         </header>
-        <nav aria-label="参数分类" data-island></nav>
+        <nav aria-label="参数分类" data-island data-steps></nav>
       </section>
       ${results(page, view)}
     </div>
@@ -107,10 +118,12 @@ function missingParameters({ pendingMissing, blocked, busy }: ParameterTableSnap
 }
 
 export function directory({ rows, groups }: ParameterTableSnapshot, view: TableView): Markup {
+  const choice = (isChosen: boolean) =>
+    attributes({ "aria-current": String(isChosen), tabindex: isChosen ? 0 : -1 })
   const entry = (id: string, label: string, count: number, sign: string) =>
-    html`<button type="button" data-group="${id}" aria-current="${String(view.group === id)}"><i>${sign}</i><span>${label}</span><small>${count}</small></button>`
+    html`<button type="button" data-group="${id}"${choice(view.group === id)}><i>${sign}</i><span>${label}</span><small>${count}</small></button>`
   const name = ({ id }: ParameterTableRow) =>
-    html`<button type="button" class="parameter-name" data-param="${id}" aria-current="${String(view.chosenId === id)}">${id}</button>`
+    html`<button type="button" class="parameter-name" data-param="${id}"${choice(view.chosenId === id)}>${id}</button>`
   return html`${entry(ALL_GROUPS, "全部参数", rows.length, "")}${groups.map(({ id, count }) => {
     const isOpen = view.expanded.has(id)
     return [
