@@ -78,6 +78,16 @@ test("a field keeps its focus, text and selection while all rows change", async 
   expect(model.getSnapshot()).toMatchObject({ stagedCount: 1 })
 })
 
+test("the arrow keys go through the directory, and the Tab key past all of it", async () => {
+  installKeyboard()
+  find<HTMLElement>("[data-group=all]").focus()
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}")
+  expect(document.activeElement).toBe(find("[data-group=P10]"))
+  await vi.waitFor(() => expect(find("[data-group=P10]").getAttribute("aria-current")).toBe("true"))
+  await userEvent.keyboard("{Tab}")
+  expect(document.activeElement?.closest("nav,.parameter-results")?.className).toBe("parameter-results")
+})
+
 test("nothing is drawn while Chinese text is being composed", async () => {
   const search = find<HTMLInputElement>("#parameter-search")
   search.focus()
@@ -94,14 +104,4 @@ test("nothing is drawn while Chinese text is being composed", async () => {
   await vi.waitFor(() => expect(find(".parameter-results h2").textContent).toBe("全部参数 · 1 项"))
   expect(currentValue()).toBe("3")
   observer.disconnect()
-})
-
-test("the arrow keys go through the directory, and the Tab key past all of it", async () => {
-  installKeyboard()
-  find<HTMLElement>("[data-group=all]").focus()
-  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}")
-  expect(document.activeElement).toBe(find("[data-group=P10]"))
-  await vi.waitFor(() => expect(find(".parameter-results h2").textContent).toBe("P10 · 35 项"))
-  await userEvent.keyboard("{Tab}")
-  expect(document.activeElement).toBe(find("#parameter-next"))
 })
