@@ -7,10 +7,11 @@ beforeAll(loadWorkbookFromDisk)
 
 const HEX_KEY = "0F".repeat(32)
 const KEY = new Uint8Array(32).fill(15)
+const DO_MOTOR_TEST = 209
 
-async function bench() {
+async function bench(more: Readonly<Record<string, number>> = {}) {
   const parameters = { MAV2_OPTIONS: 0, MAV_GCS_SYSID: 255, SERIAL0_PROTOCOL: 2, SERIAL1_PROTOCOL: 5 }
-  const meeting = await meetVehicle({ parameters })
+  const meeting = await meetVehicle({ parameters: { ...parameters, ...more } })
   vi.setSystemTime(meeting.clock.nowUnixMs())
   onTestFinished(() => void vi.useRealTimers())
   const controller = new LinkSecurityController()
@@ -44,6 +45,26 @@ test("erases the key on the vehicle and here", async () => {
     initial_timestamp: 0n,
   })
   expect(controller.getSnapshot()).toMatchObject({ enabled: false, busy: false })
+})
+
+test("a disconnect is signed to the end, so that the vehicle still takes the stop of a motor", async () => {
+  const motor = { SERVO1_FUNCTION: 33, FRAME_CLASS: 1, FRAME_TYPE: 1 }
+  const { clock, vehicle, runtime, controller } = await bench(motor)
+  controller.configure("hex", HEX_KEY, 0, false)
+  vehicle.signingKey = KEY
+  const throttles: (number | undefined)[] = []
+  vehicle.onCommand(DO_MOTOR_TEST, ([, , throttle]) => {
+    throttles.push(throttle)
+    return 0
+  })
+  void runtime.runMotorTest({ outputChannel: 1, throttlePercent: 10, durationSeconds: 5 })
+  await clock.passAsync(100)
+  controller.detach()
+  const ended = runtime.disconnect()
+  await clock.passAsync(1100)
+  await ended
+  runtime.destroy()
+  expect(throttles).toEqual([10, 0])
 })
 
 test("a link that drops takes the key with it", async () => {

@@ -105,8 +105,9 @@ export class LinkSecurityController implements PageController<LinkSecuritySnapsh
     this.#epoch++
     for (const stop of this.#stopFollowing) stop()
     this.#stopFollowing = []
-    this.clear()
+    // The link goes on signing until its runtime ends: the vehicle must still take the stop of a turning motor.
     this.#runtime = undefined
+    this.clear()
     this.#target = ""
     this.#connection = ""
     this.#emit()
