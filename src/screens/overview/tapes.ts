@@ -22,11 +22,14 @@ export function altitudeTicks(altitudeM: number | undefined): readonly Tick[] {
 
 export function altitudeTape(altitude: OverviewReading | undefined): Markup {
   const altitudeM = altitude && numberOf(altitude)
-  const { axisX, top, bottom } = ALTITUDE
+  const { axisX, top, bottom, stepM, unitsPerMetre } = ALTITUDE
+  // The ticks move as one, so that the page has a single change to draw.
+  const shift =
+    altitudeM === undefined ? 0 : (altitudeM - stepM * Math.floor(altitudeM / stepM)) * unitsPerMetre
   return html`
     <svg class="tape" viewBox="0 0 52 160" role="img" aria-label="高度表">
       <path d="M${axisX} ${top}V${bottom}"/>
-      ${altitudeTicks(altitudeM).map(({ y, label }) => tick(axisX, -10, y, label))}
+      <g transform="translate(0 ${shift.toFixed(2)})">${altitudeTicks(altitudeM).map(({ y, label }) => tick(axisX, -10, y - shift, label))}</g>
       ${altitudeM !== undefined && html`<path class="mark" d="M44 80 51 74V86Z"/>`}
     </svg>`
 }
