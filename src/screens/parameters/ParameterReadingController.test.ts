@@ -31,3 +31,17 @@ test.each<[string, (meeting: Meeting) => void, (reading: ParameterReadingControl
   expect(shown).toEqual({ connected: true, busy: false, defaultCount: 0, ...expected })
   expect(stats?.status).toBe(pack?.phase === "cancelled" ? "idle" : "complete")
 })
+
+test("a lost link ends the reading and leaves no error behind", async () => {
+  const meeting = await linkVehicle({ parameters: { RC1_MIN: 1100 } })
+  loseTable(meeting)
+  const reading = new ParameterReadingController()
+  reading.attach(meeting.runtime)
+  const read = reading.read()
+  await meeting.clock.passAsync(1500)
+  meeting.vehicle.hangUp()
+  await read
+  await meeting.clock.passAsync(500)
+  expect(reading.getSnapshot()).toMatchObject({ connected: false, busy: false })
+  expect(reading.getSnapshot()).not.toHaveProperty("error")
+})

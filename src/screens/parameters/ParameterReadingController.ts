@@ -16,6 +16,7 @@ const NOTHING: ParameterReadingSnapshot = { connected: false, busy: false, ...NO
 
 export type ParameterReadingRuntime = Pick<
   ArduPilotRuntime,
+  | "getSnapshot"
   | "subscribe"
   | "getParameterPackState"
   | "requestParameterList"
@@ -72,7 +73,8 @@ export class ParameterReadingController
       if (!isCurrent()) return
       await source.waitForParameterSync({ timeoutMs: IDLE_TIMEOUT_MS })
     } catch (error) {
-      if (!isCurrent() || this.#vehicle?.connection.kind !== "connected") return
+      // Asked now: the snapshot that tells of a lost link comes a moment later.
+      if (!isCurrent() || source.getSnapshot().connection.kind !== "connected") return
       // A download that stands still would go on asking for ever.
       if (source.getParameterPackState().phase !== "cancelled") source.cancelParameterSync()
       this.#error = errorText(error, "Unknown parameter reading error.")

@@ -152,7 +152,8 @@ test("a typed value is judged at once", async () => {
 test.each([
   ["A,1,2", "参数文件第 1 行格式无效。"],
   ["# only\n\nA,x", "参数文件第 3 行格式无效。"],
-  ["a,1", "Backup file is empty"],
+  ["A,1\na,1", "参数文件含无效或重复项目：a"],
+  ["# nothing", "参数文件为空。"],
   [
     '{"schemaVersion":1,"application":"Nimbrel","firmware":"ArduPlane","parameters":[{"id":"A","value":1}]}',
     "参数文件机型与当前飞控不一致。",

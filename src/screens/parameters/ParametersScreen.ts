@@ -131,7 +131,8 @@ export function createParametersScreen(model: ParameterTableModel, host: Paramet
         seenRevision = table.revision
         localError = ""
       }
-      if (view.group !== ALL_GROUPS && !table.groups.some(({ id }) => id === view.group))
+      // While the table is read anew, its groups are gone only for a moment.
+      if (table.complete && view.group !== ALL_GROUPS && !table.groups.some(({ id }) => id === view.group))
         view = { ...view, group: ALL_GROUPS }
       drawing = tablePage(table, view, takeRows(), localError)
       return drawing

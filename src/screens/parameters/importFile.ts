@@ -5,6 +5,7 @@ import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import type { ParameterFileCodec } from "./ParameterFileCodec"
 
 const LONGEST_FILE = 20_000_000
+const PARAMETER_NAME = /^[A-Z][A-Z0-9_]*$/
 
 export type ImportedParameter = { readonly id: string; readonly value: number }
 
@@ -22,12 +23,11 @@ export function readImportFile(
   vehicle: string,
 ): ParameterImportFile {
   if (text.length > LONGEST_FILE) throw new Error("参数文件超过 20 MB。")
-  if (!isJsonText(text)) checkLines(text)
+  if (!isJsonText(text)) checkLines([...significantLines(text)])
   const { parameters, firmware } = codec.parse(text)
   const seen = new Set<string>()
   for (const { id, value } of parameters) {
-    if (!/^[A-Z][A-Z0-9_]*$/.test(id) || !Number.isFinite(value) || seen.has(id))
-      throw new Error(`参数文件含无效或重复项目：${id}`)
+    if (!PARAMETER_NAME.test(id) || !Number.isFinite(value) || seen.has(id)) throw invalidItem(id)
     seen.add(id)
   }
   if (parameters.length === 0) throw new Error("参数文件为空。")
@@ -37,10 +37,14 @@ export function readImportFile(
 }
 
 /** "NAME value", or the five fields of other ground stations: system, component, name, value, type. */
-function checkLines(text: string): void {
-  for (const { number, fields } of significantLines(text)) {
-    const valueText = fields.length === 2 ? fields[1] : fields.length === 5 ? fields[3] : undefined
-    if (valueText === undefined || !NUMERIC_TEXT_PATTERN.test(valueText))
+function checkLines(lines: readonly { readonly number: number; readonly fields: readonly string[] }[]): void {
+  if (lines.length === 0) throw new Error("参数文件为空。")
+  for (const { number, fields } of lines) {
+    const [id, valueText] = fields.length === 2 ? fields : fields.length === 5 ? fields.slice(2) : []
+    if (id === undefined || valueText === undefined || !NUMERIC_TEXT_PATTERN.test(valueText))
       throw new Error(`参数文件第 ${number} 行格式无效。`)
+    if (!PARAMETER_NAME.test(id)) throw invalidItem(id)
   }
 }
+
+const invalidItem = (id: string): Error => new Error(`参数文件含无效或重复项目：${id}`)
