@@ -34,7 +34,8 @@ export class BridgeChannel {
   readonly #arriving = new Map<number, Arriving>()
   #lastNumber = 0
   #unconfirmed = 0
-  #waiting: (() => void)[] = []
+  /** Pieces that want to leave, in the order in which they asked: else a long message would starve the others. */
+  readonly #waiting: { readonly bytes: number; readonly go: () => void }[] = []
   #taken = 0
 
   constructor(socket: ChannelSocket, receive: (message: unknown) => void) {
@@ -62,9 +63,12 @@ export class BridgeChannel {
     const message = JSON.parse(text) as Head | Confirmation
     if ("taken" in message) {
       this.#unconfirmed -= message.taken
-      const released = this.#waiting
-      this.#waiting = []
-      for (const resume of released) resume()
+      while (this.#unconfirmed < UNCONFIRMED_BYTES) {
+        const next = this.#waiting.shift()
+        if (!next) return
+        this.#unconfirmed += next.bytes
+        next.go()
+      }
       return
     }
     const total = message.sizes.reduce((sum, size) => sum + size, 0)
@@ -100,14 +104,13 @@ export class BridgeChannel {
     this.#socket.sendText(JSON.stringify(head))
     for (const array of arrays) {
       for (let start = 0; start < array.length; start += PIECE_BYTES) {
-        while (this.#unconfirmed >= UNCONFIRMED_BYTES) {
-          await new Promise<void>(resume => this.#waiting.push(resume))
-        }
         const piece = array.subarray(start, start + PIECE_BYTES)
+        const bytes = piece.length
+        if (this.#waiting.length === 0 && this.#unconfirmed < UNCONFIRMED_BYTES) this.#unconfirmed += bytes
+        else await new Promise<void>(go => this.#waiting.push({ bytes, go }))
         const frame = new Uint8Array(NUMBER_BYTES + piece.length)
         new DataView(frame.buffer).setUint32(0, number)
         frame.set(piece, NUMBER_BYTES)
-        this.#unconfirmed += piece.length
         this.#socket.sendBytes(frame)
       }
     }
