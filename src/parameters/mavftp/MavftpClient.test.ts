@@ -61,9 +61,11 @@ test("a file goes up byte for byte, with 5 % of the packets lost", async () => {
   expect(isSame(vehicle.files.get("/new.bin"), someBytes(MEGABYTE))).toBe(true)
 })
 
-const cannot = (refused: string) => (vehicle: ScriptedVehicle) => {
-  vehicle.refuseFile = operation => (operation === refused ? 7 : 0)
-}
+const cannot =
+  (...refused: readonly string[]) =>
+  (vehicle: ScriptedVehicle) => {
+    vehicle.refuseFile = operation => (refused.includes(operation) ? 7 : 0)
+  }
 
 /** The link carries two pieces of the file and their answers, and then nothing any more. */
 function fallSilent(vehicle: ScriptedVehicle): void {
@@ -83,6 +85,13 @@ test.each([
   ["replaces a file on a vehicle that can't rename", cannot("rename"), true, "/a.lua 900", ""],
   ["that may not replace leaves the file", () => {}, false, "/a.lua 300", "File already exists"],
   ["that the card refuses leaves the old file", cannot("write"), true, "/a.lua 300", "原文件未改动。"],
+  [
+    "that is refused at its end on a vehicle that can't rename says that the old file is gone",
+    cannot("rename", "terminate"),
+    true,
+    "",
+    "Unknown FTP command 原文件已被覆盖。飞控上没有留下该文件。",
+  ],
   [
     "that a lost link ends leaves the old file",
     fallSilent,

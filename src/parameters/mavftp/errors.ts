@@ -74,7 +74,9 @@ export class MavftpUploadError extends Error {
   override readonly name = "MavftpUploadError"
   readonly remains: string
 
-  constructor(cause: unknown, remains: string) {
+  constructor(failure: unknown, remains: string) {
+    // A refused file says of itself what has become of the old one. Here `remains` knows better.
+    const cause = failure instanceof MavftpUploadRejectedError ? failure.cause : failure
     super(`${errorText(cause, "Unknown MAVFTP upload error.")} ${remains}`, { cause })
     this.remains = remains
   }

@@ -49,6 +49,19 @@ test("the first folder opens by itself, and a file in it can be saved", async ()
   expect(saved).toEqual(["tasks.txt 5"])
 })
 
+test("a cancelled download saves nothing, and says only that", async () => {
+  const { files, saved, clock, vehicle } = await openFiles()
+  vehicle.files.set("@SYS/tasks.txt", new Uint8Array(500_000))
+  const download = files.download("@SYS/tasks.txt")
+  await clock.passAsync(200)
+  files.cancelDownload()
+  expect(files.getSnapshot()).toMatchObject({ notice: "正在取消下载…" })
+  await clock.passAsync(1000)
+  await download
+  expect(files.getSnapshot()).toMatchObject({ busy: "", error: "下载已取消。", notice: "" })
+  expect(saved).toEqual([])
+})
+
 test("files are uploaded, renamed and deleted with all that is in a folder", async () => {
   const { files, run, vehicle } = await openFiles()
   vehicle.directories.add("/APM/scripts/lib")

@@ -5,6 +5,7 @@ import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts
 import type { ExpertSwitch, PageController } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { isLinkUp } from "../../parameters/drafts/toolGate"
+import { MavftpAbortError } from "../../parameters/mavftp/errors"
 import { massStorageSupport } from "../../parameters/mavftp/massStorageSupport"
 import {
   childRemotePath,
@@ -322,6 +323,8 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
       await action(runtime, current)
     } catch (error) {
       if (current()) this.#patch({ error: fileManagerErrorText(error) })
+      // "Cancelling" is over.
+      if (current() && error instanceof MavftpAbortError) this.#patch({ notice: "" })
     }
     if (!current()) return
     this.#download = undefined
