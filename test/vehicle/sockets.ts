@@ -12,7 +12,8 @@ export type Listening = { readonly port: number; readonly close: () => Promise<v
 /** Any number of programs may connect. */
 export async function listenTcp(vehicle: Radio, port = 0): Promise<Listening> {
   const sockets = new Set<Socket>()
-  const server = createServer(socket => {
+  // A vehicle sends each message at once, however small.
+  const server = createServer({ noDelay: true }, socket => {
     sockets.add(socket)
     const link = vehicle.link({ deliver: bytes => void socket.write(bytes), hangUp: () => socket.destroy() })
     socket.on("data", link.receive)
