@@ -82,7 +82,7 @@ const NOTICE_ICONS: Readonly<Record<Tone, IconName>> = {
 export function notice(text: Content, options: NoticeOptions = {}): Markup {
   const { tone = "plain", title, actions } = options
   return html`
-    <div class="notice" data-tone="${tone}" role="status"${attributes(options.attributes ?? {})}>
+    <div class="notice"${attributes({ "data-tone": tone, role: "status", ...options.attributes })}>
       ${icon(NOTICE_ICONS[tone])}
       <p>${title && html`<strong>${title}</strong> · `}${text}</p>
       ${actions && html`<div class="actions">${actions}</div>`}
