@@ -12,7 +12,7 @@ import { workbookEntryToDefinition } from "../../metadata/workbook"
 import { watchWorkbook, workbookState } from "../../metadata/workbookData"
 import { isLinkUp, isVehicleBusy } from "../../parameters/drafts/toolGate"
 import { parameterReference, vehicleReference } from "../../parameters/tableReference"
-import { parameterValuesEqual } from "../../parameters/values"
+import { parameterValuesEqual, shortestValueText } from "../../parameters/values"
 import { errorText } from "../../protocol/errorText"
 import { ListenerSet } from "../../protocol/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -149,7 +149,7 @@ export class ParameterTableModel
     const drafts = new Map(this.#state.drafts)
     for (const { id, value, status } of rows) {
       const entry = status === "changed" || status === "invalid" ? ownEntry(snapshot, id) : undefined
-      if (entry) drafts.set(id, this.#draft(entry, String(value), snapshot))
+      if (entry) drafts.set(id, this.#draft(entry, shortestValueText(value), snapshot))
     }
     const missing: readonly ImportedParameter[] = rows.filter(row => row.status === "missing")
     const note =
