@@ -42,23 +42,41 @@ export function SpectrogramPlot(
   display: Display,
   options: SpectrogramOptions = {},
 ): void {
-  const surface = setupCanvas(canvas)
   const layout = layHeatmap(result)
-  if (!layout) return
-  const { logX = false, view = {}, freqMin = 0, freqMax = result.rate / 2 } = options
+  if (!layout) return void setupCanvas(canvas)
+  const { logX = false, view = {}, freqMin = 0, freqMax = result.rate / 2, overlays = [] } = options
   const lowest = logX ? Math.max(result.resolution, freqMin) : freqMin
   const highest = Math.max(lowest + result.resolution, Math.min(freqMax, result.rate / 2))
   const full = { x: [layout.start, layout.end] as Span, y: [lowest, highest] as Span }
   const key = `${freqMin}:${freqMax}:${logX}`
   if (view.result !== result || view.key !== key) Object.assign(view, { result, key, ...full })
-  const { x = full.x, y = full.y } = view
-
-  const plot = { x: 70, y: 30, width: surface.width - 90, height: surface.height - 95 }
-  const frequencyAt = (share: number) => (logX ? y[0] * (y[1] / y[0]) ** share : y[0] + (y[1] - y[0]) * share)
-  const timeAt = (share: number) => x[0] + (x[1] - x[0]) * share
   const values = layout.frames.map(({ psd }) => psd[axis].map(density => display(density, scale)))
   const colorRange = widen(options.colorRange ?? valueRange(values))
   const unit = scale === "db" ? "dB" : `${result.sensor.unit}/√Hz`
+  const { resolution } = result
+  drawMap(canvas, { layout, values, colorRange, axis, scale, unit, resolution, logX, overlays, view, full })
+}
+
+/** All that stays the same while the map is zoomed. */
+type PreparedMap = Pick<HeatmapPicture, "layout" | "values" | "colorRange"> & {
+  readonly axis: Axis
+  readonly scale: AmplitudeScale
+  readonly unit: string
+  /** Hz from one value of a frame to the next. */
+  readonly resolution: number
+  readonly logX: boolean
+  readonly overlays: readonly OverlayTrack[]
+  readonly view: SpectrogramView
+  readonly full: { readonly x: Span; readonly y: Span }
+}
+
+function drawMap(canvas: ChartCanvas, map: PreparedMap): void {
+  const { layout, values, colorRange, unit, resolution, logX, view, full } = map
+  const { x = full.x, y = full.y } = view
+  const surface = setupCanvas(canvas)
+  const plot = { x: 70, y: 30, width: surface.width - 90, height: surface.height - 95 }
+  const frequencyAt = (share: number) => (logX ? y[0] * (y[1] / y[0]) ** share : y[0] + (y[1] - y[0]) * share)
+  const timeAt = (share: number) => x[0] + (x[1] - x[0]) * share
 
   drawPicture(surface, plot, {
     layout,
@@ -67,12 +85,12 @@ export function SpectrogramPlot(
     width: Math.max(1, Math.round(plot.width * surface.ratio)),
     height: Math.max(1, Math.round(plot.height * surface.ratio)),
     timeAt,
-    binAt: share => frequencyAt(share) / result.resolution,
+    binAt: share => frequencyAt(share) / resolution,
   })
-  drawOverlays(surface, plot, options.overlays ?? [], x, y, logX)
-  drawTexts(surface, plot, { axis, scale, unit, colorRange, timeAt, frequencyAt })
+  drawOverlays(surface, plot, map.overlays, x, y, logX)
+  drawTexts(surface, plot, { ...map, timeAt, frequencyAt })
 
-  const redraw = () => SpectrogramPlot(canvas, result, axis, scale, display, { ...options, view })
+  const redraw = () => drawMap(canvas, map)
   const zoom = (factor: number, across: number, up: number) => {
     view.x = zoomSpan(x, factor, across, full.x)
     view.y = logX
@@ -97,10 +115,10 @@ export function SpectrogramPlot(
       const cell = layout.cells.findIndex(({ left, right }) => time >= left && time <= right)
       const column = values[cell]
       if (!column) return "此时间格没有采样"
-      const bin = Math.min(column.length - 1, Math.round(frequencyAt(up) / result.resolution))
+      const bin = Math.min(column.length - 1, Math.round(frequencyAt(up) / resolution))
       const [seconds, hertz, value] = [
         layout.cells[cell]?.time ?? time,
-        bin * result.resolution,
+        bin * resolution,
         column[bin] ?? Number.NaN,
       ].map(formatTickNumber)
       return `${seconds} s · ${hertz} Hz · ${value} ${unit}`

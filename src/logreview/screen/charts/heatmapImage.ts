@@ -1,6 +1,6 @@
 // Paints a heat map pixel by pixel: smooth in both directions, and empty where nothing was sampled.
 import type { HeatmapLayout } from "./heatmapCells"
-import { HEATMAP_COLORS, heatmapIndex } from "./palette"
+import { HEATMAP_PIXELS, heatmapIndex } from "./palette"
 
 export type HeatmapPicture = {
   readonly layout: HeatmapLayout
@@ -17,36 +17,39 @@ export type HeatmapPicture = {
 export function paintHeatmap(picture: HeatmapPicture): ImageData {
   const { layout, values, colorRange, width, height, timeAt, binAt } = picture
   const image = new ImageData(width, height)
+  const pixels = new Uint32Array(image.data.buffer)
   const [low, high] = colorRange
-  const lastBin = (values[0]?.length ?? 1) - 1
-  const bins = Float64Array.from({ length: height }, (_, row) =>
-    Math.min(lastBin, Math.max(0, binAt(1 - (row + 0.5) / height))),
-  )
+  const bins = Float64Array.from({ length: height }, (_, row) => binAt(1 - (row + 0.5) / height))
+  const stretched: Float64Array[] = []
   let frame = 0
   for (let column = 0; column < width; column++) {
     const time = timeAt((column + 0.5) / width)
     while ((layout.cells[frame + 1]?.time ?? Number.POSITIVE_INFINITY) < time) frame++
     const pair = framesAt(layout, frame, time)
-    const before = values[pair?.before ?? -1]
-    const after = values[pair?.after ?? -1]
-    if (!pair || !before || !after) continue
+    if (!pair) continue
+    // Many columns lie between the same two frames.
+    stretched[pair.before] ??= stretch(values[pair.before], bins)
+    stretched[pair.after] ??= stretch(values[pair.after], bins)
+    const before = stretched[pair.before] as Float64Array
+    const after = stretched[pair.after] as Float64Array
     for (let row = 0; row < height; row++) {
-      const bin = bins[row] as number
-      const below = Math.floor(bin)
-      const above = Math.min(below + 1, lastBin)
-      const fraction = bin - below
-      const early = (before[below] as number) * (1 - fraction) + (before[above] as number) * fraction
-      const late = (after[below] as number) * (1 - fraction) + (after[above] as number) * fraction
-      const value = early + (late - early) * pair.share
-      const color = heatmapIndex((value - low) / (high - low)) * 3
-      const pixel = (row * width + column) * 4
-      image.data[pixel] = HEATMAP_COLORS[color] as number
-      image.data[pixel + 1] = HEATMAP_COLORS[color + 1] as number
-      image.data[pixel + 2] = HEATMAP_COLORS[color + 2] as number
-      image.data[pixel + 3] = 255
+      const early = before[row] as number
+      const value = early + ((after[row] as number) - early) * pair.share
+      pixels[row * width + column] = HEATMAP_PIXELS[heatmapIndex((value - low) / (high - low))] as number
     }
   }
   return image
+}
+
+/** A frame's values at the height of each row of pixels. */
+function stretch(values: Float64Array = new Float64Array(1), bins: Float64Array): Float64Array {
+  const last = values.length - 1
+  return bins.map(each => {
+    const bin = Math.min(last, Math.max(0, each))
+    const below = values[Math.floor(bin)] as number
+    const above = values[Math.min(Math.floor(bin) + 1, last)] as number
+    return below + (above - below) * (bin % 1)
+  })
 }
 
 type FramePair = { readonly before: number; readonly after: number; readonly share: number }

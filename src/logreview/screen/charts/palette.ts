@@ -51,9 +51,16 @@ export const HEATMAP_COLORS: Uint8ClampedArray = Uint8ClampedArray.from(
   },
 )
 
-/** Which colour a share from 0 to 1 has. */
+/** The same colours, each as one pixel of an image. */
+export const HEATMAP_PIXELS: Uint32Array = new Uint32Array(
+  Uint8Array.from({ length: HEATMAP_SIZE * 4 }, (_, index) =>
+    index % 4 < 3 ? (HEATMAP_COLORS[Math.floor(index / 4) * 3 + (index % 4)] ?? 0) : 255,
+  ).buffer,
+)
+
+/** Which colour a share from 0 to 1 has. Runs for every pixel, where Math.round() takes most of the time. */
 export function heatmapIndex(share: number): number {
-  return Math.round(Math.min(1, Math.max(0, share)) * (HEATMAP_SIZE - 1))
+  return (Math.min(1, Math.max(0, share)) * (HEATMAP_SIZE - 1) + 0.5) | 0
 }
 
 export function heatmapColor(index: number): string {
