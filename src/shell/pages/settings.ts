@@ -21,7 +21,7 @@ export type SettingsPorts = {
   readonly openFirmware: () => (() => void) | undefined
 }
 
-/** What the user has typed but not applied, and what the forms answer. */
+/** What the user has typed but not applied, and what the forms answer: gone when the page is left. */
 type Forms = {
   accent: string | undefined
   accentStatus: string
@@ -29,20 +29,21 @@ type Forms = {
   colours: Map<string, string>
   coloursStatus: string
   invalidSlot: string | undefined
-  checking: boolean
 }
+
+const emptyForms = (): Forms => ({
+  accent: undefined,
+  accentStatus: "",
+  accentInvalid: false,
+  colours: new Map(),
+  coloursStatus: "",
+  invalidSlot: undefined,
+})
 
 export function createSettingsPage(ports: SettingsPorts): PageView {
   const { appearance } = ports
-  const forms: Forms = {
-    accent: undefined,
-    accentStatus: "",
-    accentInvalid: false,
-    colours: new Map(),
-    coloursStatus: "",
-    invalidSlot: undefined,
-    checking: false,
-  }
+  let forms = emptyForms()
+  let checking = false
 
   const applyAccent = (accent: string) => {
     const stored = appearance.setAccent(accent)
@@ -83,8 +84,11 @@ export function createSettingsPage(ports: SettingsPorts): PageView {
 
   const screen = createScreen({
     follow: [appearance],
-    draw: () => settingsPage(ports, forms),
+    draw: () => settingsPage(ports, forms, checking),
     drawn: () => ports.mapSettings()?.bind(),
+    shown: () => () => {
+      forms = emptyForms()
+    },
     on: {
       "submit #accent-form": (form, event) => {
         event.preventDefault()
@@ -106,6 +110,7 @@ export function createSettingsPage(ports: SettingsPorts): PageView {
       },
       "click #colours-default": () => applyColours({}),
       "change #background-follow": field => appearance.setFollow(field.checked === true),
+      "click #background-import": () => document.getElementById("background-file")?.click(),
       "change #background-file": field => {
         const file = field.files?.[0]
         if (!file) return
@@ -116,11 +121,11 @@ export function createSettingsPage(ports: SettingsPorts): PageView {
       "click #background-remove": () => void appearance.removePicture(),
       "click #open-firmware": () => ports.openFirmware()?.(),
       "click #check-updates": async () => {
-        forms.checking = true
+        checking = true
         screen.redraw()
         // The host shows every outcome itself.
         await ports.checkForUpdates?.().catch(() => {})
-        forms.checking = false
+        checking = false
         screen.redraw()
       },
     },
@@ -147,14 +152,14 @@ function typedColours(typed: ReadonlyMap<string, string>, present: ColourOverrid
 
 // ---- Markup
 
-function settingsPage(ports: SettingsPorts, forms: Forms): Markup {
+function settingsPage(ports: SettingsPorts, forms: Forms, checking: boolean): Markup {
   const present = ports.appearance.getSnapshot()
   const map = ports.mapSettings()?.markup()
   return html`
     ${pageHead("软件设置", "PREFERENCES")}
     <div class="settings-columns">
       ${card({ title: "界面主色", icon: "palette" }, accentForm(present, forms))}
-      ${card({ title: "关于 CorvaneConfigurator", icon: "info", aside: ports.version }, about(ports, forms))}
+      ${card({ title: "关于 CorvaneConfigurator", icon: "info", aside: ports.version }, about(ports, checking))}
     </div>
     ${map && html`<div class="settings-section">${map}</div>`}
     ${card({ title: "文字与界面颜色", icon: "sliders", aside: "留空使用默认颜色" }, coloursForm(present, forms))}
@@ -179,14 +184,14 @@ function accentForm({ accent }: AppearanceSnapshot, forms: Forms): Markup {
     </form>`
 }
 
-function about(ports: SettingsPorts, forms: Forms): Markup {
+function about(ports: SettingsPorts, checking: boolean): Markup {
   const openFirmware = ports.openFirmware()
   return html`
     <div class="form-line">
       <p>ArduPilot 飞控调试工具 · ${ports.version}</p>
       <div class="actions">
         ${openFirmware && button("固件升级与刷写", { id: "open-firmware", icon: "chip" })}
-        ${ports.checkForUpdates && button("检查更新", { id: "check-updates", icon: "reload", disabled: forms.checking })}
+        ${ports.checkForUpdates && button("检查更新", { id: "check-updates", icon: "reload", disabled: checking })}
       </div>
     </div>`
 }
@@ -220,8 +225,8 @@ function backgroundForm({ follow, dominant, busy, pictureStatus }: AppearanceSna
     dominant && html`图片主色：<b style="color:${dominant}">${dominant}</b> · ${follow ? "已应用" : "未启用"}`
   return html`
     <div class="form-line">
-      <label class="button" for="background-file"${attributes({ "aria-disabled": busy && "true" })}>导入背景图片</label>
-      <input type="file" class="only-heard" id="background-file" accept="image/png,image/jpeg,image/webp,image/gif"${attributes({ disabled: busy })}>
+      ${button("导入背景图片", { id: "background-import", disabled: busy })}
+      <input type="file" id="background-file" accept="image/png,image/jpeg,image/webp,image/gif" aria-label="背景图片" hidden>
       ${button("移除背景图片", { id: "background-remove", look: "bare", disabled: busy })}
       ${switchBox("状态栏与左侧菜单跟随背景主色", { id: "background-follow", checked: follow })}
       <p class="caption">${found || "导入背景后自动识别主色。"}</p>
