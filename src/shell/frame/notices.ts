@@ -1,5 +1,6 @@
 // The one line above every page that tells how things stand. The first row that applies is shown.
 import type { Tone } from "../../ui/parts/layout"
+import { explainFailure } from "../link/explainFailure"
 import type { LinkState } from "../link/linkState"
 
 export type NoticeFacts = {
@@ -36,7 +37,8 @@ const ROWS: readonly Row[] = [
     facts => ({
       tone: "warning",
       title: "连接失败",
-      text: facts.failure || "点击连接失败按钮立即复位，或等待 3 秒自动恢复。请检查端口后重试。",
+      text:
+        explainFailure(facts.failure) || "点击连接失败按钮立即复位，或等待 3 秒自动恢复。请检查端口后重试。",
     }),
   ],
   [

@@ -72,6 +72,7 @@ export class EndpointDialog {
           <p class="caption">连接参数仅保存在当前页面。</p>
           <div id="endpoint-fields">${this.#markup()}</div>
           <p class="form-error" id="endpoint-error" role="alert" hidden></p>
+          ${request.choice === "websocket" && bridgeHelp()}
         </form>`,
       foot: html`
         <span class="caption" id="endpoint-hint">仅当前页面有效</span>
@@ -125,7 +126,7 @@ export class EndpointDialog {
           }),
         ),
       )}
-      ${choice === "websocket" && html`<p class="caption">填写网关提供的 MAVLink WebSocket 地址；TCP/UDP 地址不能直接填在这里。</p>${bridgeHelp()}`}`
+      ${choice === "websocket" && html`<p class="caption">填写网关提供的 MAVLink WebSocket 地址；TCP/UDP 地址不能直接填在这里。</p>`}`
   }
 
   #chooserMarkup({ ports, hint, busy, failed }: PortChooser): Markup {
