@@ -103,6 +103,8 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
 
   #onLinkState(): void {
     this.#snapshot = { ...this.#snapshot, linkUp: this.#bar.link.isUp }
+    // The messages stand in the status bar only while a vehicle is there, and come back folded.
+    this.#messagesOpen = false
     this.#router.show(pageAfterLinkChange(this.#router.page, this.#situation()))
     this.#drawFrame()
     this.#listeners.tell()
