@@ -123,8 +123,8 @@ export type OverviewIdentity = {
 }
 
 export type OverviewSnapshot = {
-  /** The link itself is up, whether or not a vehicle has answered on it. */
-  readonly linkUp: boolean
+  /** The link was opened, and has closed or broken since. */
+  readonly linkEnded: boolean
   /** The link is up and the vehicle identified. */
   readonly connected: boolean
   /** Connected, but the last heartbeat is older than five seconds: nothing shown may pass for current. */

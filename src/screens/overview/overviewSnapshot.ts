@@ -27,6 +27,9 @@ export function isConnected(runtime: RuntimeSnapshot | undefined): runtime is Ru
   return runtime?.connection.kind === "connected" && runtime.vehicle !== undefined
 }
 
+const hasEnded = (runtime: RuntimeSnapshot | undefined): boolean =>
+  runtime?.connection.kind === "disconnected" || runtime?.connection.kind === "error"
+
 export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
   const { nowMs, read, readings, cells, selectedIds } = facts
   const connected = isConnected(facts.runtime)
@@ -45,7 +48,7 @@ export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
   const fieldById = new Map(fields.map(field => [field.id, field]))
 
   return {
-    linkUp: facts.runtime?.connection.kind === "connected",
+    linkEnded: hasEnded(facts.runtime),
     connected,
     silent: connected && facts.silent,
     supported: !runtime || isSupported(runtime, table?.frameClass),

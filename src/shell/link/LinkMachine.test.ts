@@ -22,9 +22,9 @@ function startLink() {
     done: () => last()?.resolve(),
     "first fails": () => calls[0]?.reject(new Error("first")),
     refused: () => last()?.reject(new Error("固件操作进行中，请等待完成。")),
-    up: () => link.hearOverview({ linkUp: true, connected: false }),
-    vehicle: () => link.hearOverview({ linkUp: true, connected: true }),
-    down: () => link.hearOverview({ linkUp: false, connected: false }),
+    idle: () => link.hearOverview({ linkEnded: false, connected: false }),
+    vehicle: () => link.hearOverview({ linkEnded: false, connected: true }),
+    down: () => link.hearOverview({ linkEnded: true, connected: false }),
     disk: () => link.hearMassStorage("USB"),
     "3 s": () => scheduler.pass(3000),
     "a moment": () => scheduler.pass(1),
@@ -35,12 +35,11 @@ function startLink() {
 test.each([
   [
     "is connected when the vehicle says so, not when the call ends",
-    "connect, done, up, vehicle",
+    "connect, done, idle, vehicle",
     "connecting connected",
   ],
   ["gives up by itself after a failure", "connect, refused, 3 s", "connecting failed offline"],
-  ["fails when the link drops before a vehicle answered", "connect, done, up, down", "connecting failed"],
-  ["waits for a link that isn't up yet", "connect, down, up, vehicle", "connecting connected"],
+  ["fails when the link drops before a vehicle answered", "connect, done, down", "connecting failed"],
   ["tells a loss from a wish", "connect, vehicle, down", "connecting connected lost"],
   [
     "is offline when the user has ended it",

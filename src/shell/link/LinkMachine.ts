@@ -23,7 +23,6 @@ export class LinkMachine {
   /** Goes up with each attempt and each end, so that late answers can be told. */
   #attempt = 0
   #leaving = false
-  #wasUp = false
   #reset: Cancellable | undefined
   /** Why the last connect failed, in the words of whoever failed. */
   failure = ""
@@ -47,7 +46,6 @@ export class LinkMachine {
   async connect(kind: LinkKind, settings: LinkSettings): Promise<void> {
     const attempt = ++this.#attempt
     this.#leaving = false
-    this.#wasUp = false
     this.failure = ""
     this.refusal = ""
     this.massStorage = ""
@@ -58,6 +56,8 @@ export class LinkMachine {
       if (attempt !== this.#attempt) return
       this.failure = errorText(error, "未知原因")
       this.#enter("failed")
+      // The overview may have told of the failure before, but not of its reason.
+      this.#ports.onChange()
     }
   }
 
@@ -91,9 +91,8 @@ export class LinkMachine {
     }
   }
 
-  hearOverview(report: Pick<OverviewSnapshot, "connected" | "linkUp">): void {
-    const facts = { state: this.#state, leaving: this.#leaving, wasUp: this.#wasUp }
-    this.#wasUp ||= report.linkUp
+  hearOverview(report: Pick<OverviewSnapshot, "connected" | "linkEnded">): void {
+    const facts = { state: this.#state, leaving: this.#leaving }
     if (!report.connected) this.#leaving = false
     this.#enter(stateFromOverview(facts, report))
   }

@@ -11,18 +11,16 @@ export type LinkFacts = {
   readonly state: LinkState
   /** The user wants the link to end, so its end is no loss. */
   readonly leaving: boolean
-  /** This connect has had its link up, so a link that is down now has dropped. */
-  readonly wasUp: boolean
 }
 
-type LinkReport = Pick<OverviewSnapshot, "connected" | "linkUp">
+type LinkReport = Pick<OverviewSnapshot, "connected" | "linkEnded">
 
 /** "Connected" comes from what the vehicle reports, never from a finished call. */
 export function stateFromOverview(facts: LinkFacts, report: LinkReport): LinkState {
-  const { state, leaving, wasUp } = facts
+  const { state, leaving } = facts
   if (leaving) return report.connected ? state : "offline"
   if (report.connected) return "connected"
   if (state === "connected") return "lost"
-  if (state === "connecting" && wasUp && !report.linkUp) return "failed"
+  if (state === "connecting" && report.linkEnded) return "failed"
   return state
 }

@@ -21,7 +21,7 @@ const satellites = valid(17, "")
 const hdop = valid(0.72, "")
 
 export const sampleOverview: OverviewSnapshot = {
-  linkUp: true,
+  linkEnded: false,
   connected: true,
   silent: false,
   supported: true,
@@ -87,7 +87,6 @@ export const sampleOverview: OverviewSnapshot = {
 /** What the same page says while no vehicle is there. */
 export const emptyOverview: OverviewSnapshot = {
   ...sampleOverview,
-  linkUp: false,
   connected: false,
   identity: {},
   battery: { total: missing("V"), averageCell: missing("V"), remaining: missing("%") },
