@@ -5,14 +5,13 @@ import { createControllers } from "../../controllers"
 import { createConnection } from "../createConnection"
 
 /** The browser has granted some ports, and the user picks one more when he is asked. */
-function openPage(granted: readonly SerialPort[], picked?: SerialPort) {
-  const ports = [...granted]
+function openPage(granted: SerialPort[], picked?: SerialPort) {
   const requestPort = async () => {
     if (!picked) throw new Error("No port selected by the user.")
-    ports.push(picked)
+    granted.push(picked)
     return picked
   }
-  vi.stubGlobal("navigator", { serial: { getPorts: async () => [...ports], requestPort } })
+  vi.stubGlobal("navigator", { serial: { getPorts: async () => [...granted], requestPort } })
   return createConnection(createControllers())
 }
 
@@ -33,6 +32,21 @@ test("a first connect asks for a port, listens for a vehicle, and then offers to
   ])
   await connection.disconnect()
   expect(calls.at(-1)).toBe("close")
+})
+
+test("a board that was plugged in again is found by its new handle", async () => {
+  const [before, after, other] = [
+    portSaying(heartbeatOf(2), usb),
+    portSaying(heartbeatOf(2), usb),
+    portSaying(heartbeatOf(2)),
+  ]
+  const granted = [before.port]
+  const connection = openPage(granted)
+  await connection.connect("serial", {})
+  granted.splice(0, 1, other.port, after.port)
+  await connection.connect("serial", {})
+  expect(after.calls.at(-1)).toBe("open at 115200")
+  await connection.disconnect()
 })
 
 test("of several ports none is guessed, but the one with a vehicle can be found", async () => {

@@ -76,8 +76,8 @@ export class BrowserPorts {
 
   /** The port for a connect: the selected one, the only one, or the one that the user grants now. */
   async choosePort(): Promise<SerialPort> {
+    await this.#readGranted()
     if (!this.#selected) {
-      await this.#readGranted()
       if (this.#granted.length > 1) throw new Error("存在多个已授权串口，请在连接设置中选择。")
       this.#selected = this.#granted[0]
     }
@@ -105,6 +105,7 @@ export class BrowserPorts {
 
   async #readGranted(): Promise<void> {
     this.#granted = await this.#devices.getAvailableWebSerialPorts()
+    if (this.#selected) this.#selected = presentHandle(this.#selected, this.#granted, serialSignature)
     matchSavedSerialNames(this.#granted, this.#saved, this.#names, serialSignature)
   }
 
@@ -143,13 +144,32 @@ export class BrowserPorts {
 
   /** Once chosen, the device stays for the life of the page. Nothing where the browser has no USB access. */
   async chooseUsbDevice(): Promise<USBDevice | undefined> {
-    if (!this.#usbDevice) {
-      const granted = await this.#devices.grantedUsbDevices()
+    const granted = await this.#devices.grantedUsbDevices()
+    if (this.#usbDevice) {
+      this.#usbDevice = presentHandle(this.#usbDevice, granted, usbSignature)
+    } else {
       if (granted.length > 1) throw new Error("存在多个已授权 USB 设备，请只保留需要连接的设备。")
       this.#usbDevice = granted[0] ?? (await this.#devices.chooseUsbDevice())
     }
     return this.#usbDevice
   }
 }
+
+/**
+ * A board that restarts or is plugged in again gets a new handle from the browser, and its old one never opens
+ * again. With two of a kind nobody can tell which one it was.
+ */
+function presentHandle<Handle>(
+  known: Handle,
+  granted: readonly Handle[],
+  signatureOf: (handle: Handle) => string,
+): Handle {
+  if (granted.includes(known)) return known
+  const [twin, ...others] = granted.filter(handle => signatureOf(handle) === signatureOf(known))
+  return twin && others.length === 0 ? twin : known
+}
+
+const usbSignature = ({ vendorId, productId, serialNumber }: USBDevice): string =>
+  [vendorId, productId, serialNumber].join(":")
 
 const hex = (id: number | undefined): string => id?.toString(16) ?? ""
