@@ -80,8 +80,9 @@ export class VehicleConnection {
     const usbConnected = await isOnUsb(link)
     if (isOvertaken()) return
 
+    const runtime = this.#createRuntime(link)
     try {
-      await this.#open(link, usbConnected)
+      await this.#open(runtime, usbConnected)
     } catch (failure) {
       if (revision !== this.#revision) return
       this.#end()
@@ -147,13 +148,16 @@ export class VehicleConnection {
     }
   }
 
-  async #open(link: LinkChoice, usbConnected: boolean): Promise<void> {
-    const { tlogRecording } = this.#controllers
+  #createRuntime(link: LinkChoice): ArduPilotRuntime {
     const runtime = createRuntime(link, {
       onInboundFrame: (frame, timeMs) => {
-        if (runtime === this.#runtime) tlogRecording.record(frame, timeMs)
+        if (runtime === this.#runtime) this.#controllers.tlogRecording.record(frame, timeMs)
       },
     })
+    return runtime
+  }
+
+  async #open(runtime: ArduPilotRuntime, usbConnected: boolean): Promise<void> {
     this.#runtime = runtime
     this.#usbConnected = usbConnected
     this.#unfollow = this.#follow(runtime)
