@@ -206,7 +206,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       bottom,
       statusBar({
         link: link.state,
-        simulated: this.#bar.choice.startsWith("demo"),
+        simulated: this.#live.isSimulated(),
         version: this.#live.appVersion,
         overview,
         parameters: describeParameters(this.#live.parameterReading.getSnapshot(), overview, linkUp),

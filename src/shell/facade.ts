@@ -58,6 +58,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     disconnect: connection.disconnect,
     reconnectLastLink: connection.reconnectLastLink,
     runtimeSnapshot: connection.runtimeSnapshot,
+    isSimulated: connection.isSimulated,
     serialPorts: connection.serialPorts,
     setSerialPageActive: connection.setSerialPageActive,
     serialName: connection.serialName,

@@ -28,12 +28,12 @@ export const PAGE_MODULES: readonly PageModule[] = [
     name: "飞控信息",
     global: "corvaneOverviewUI",
     pages: ["overview"],
-    load: async ({ overview, loadMetadata }) =>
+    load: async ({ overview, loadMetadata, isSimulated }) =>
       overview &&
       (await import("../screens/overview/OverviewScreen")).createOverviewScreen({
         overview,
         labels: await loadMetadata(),
-        isSimulated: () => false,
+        isSimulated,
       }),
   },
   { name: "电机混控", global: "corvaneMotorMixingUI", pages: ["outputs"] },

@@ -135,6 +135,7 @@ test.each([
 ])("the simulated vehicle %s is reached and read the same way", async (kind, firmware) => {
   await connect({ kind })
   await app.page.getByText(`${firmware} / SYS 1 / COMP 1`).waitFor()
+  await app.page.getByText("模拟数据").waitFor()
   await app.page.getByText("参数表 · 加载完成").waitFor()
 })
 

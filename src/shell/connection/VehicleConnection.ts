@@ -50,6 +50,8 @@ export class VehicleConnection {
   }
 
   readonly runtimeSnapshot = (): RuntimeSnapshot | undefined => this.#runtime?.getSnapshot()
+  readonly isSimulated = (): boolean =>
+    this.#runtime !== undefined && this.#lastLink?.kind.startsWith("demo") === true
 
   /** Completes when no earlier link holds a port any more. */
   readonly portsFree = (): Promise<void> => this.#closed

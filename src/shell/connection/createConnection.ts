@@ -22,6 +22,7 @@ export function createConnection(
     disconnect: vehicle.disconnect,
     reconnectLastLink: vehicle.reconnectLastLink,
     runtimeSnapshot: vehicle.runtimeSnapshot,
+    isSimulated: vehicle.isSimulated,
     setSerialPageActive: vehicle.setSerialPageActive,
     serialPorts: () => (globalThis.nimbrelDesktop ? listDesktopPorts() : ports.list()),
     serialName: ports.name,

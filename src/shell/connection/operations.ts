@@ -48,6 +48,8 @@ export type ConnectionOperations = {
   readonly reconnectLastLink: (onAttempt?: (attempt: number) => void) => Promise<void>
   /** What the current runtime says, or nothing while there is none. */
   readonly runtimeSnapshot: () => RuntimeSnapshot | undefined
+  /** The current link leads to a vehicle that isn't there. */
+  readonly isSimulated: () => boolean
 
   readonly serialPorts: () => Promise<readonly SerialPortEntry[]>
   /** The serial ports screen is open, and wants the vehicle's port file read again and again. */

@@ -37,6 +37,7 @@ export class ConnectionBar {
   #listing: PortListing | undefined
   #pendingListing: Promise<void> | undefined
   #nextLook: Cancellable | undefined
+  /** The chosen kind of link, or on the desktop a port: "serial:COM7". */
   #choice = ""
   #dialog: EndpointDialog | undefined
 
@@ -53,11 +54,6 @@ export class ConnectionBar {
       onChange,
     })
     this.#choice = settledChoice(this.#choices(), this.#listing, "")
-  }
-
-  /** The chosen kind of link, or on the desktop a port: "serial:COM7". */
-  get choice(): string {
-    return this.#choice
   }
 
   start(): void {
