@@ -1,5 +1,5 @@
-// Messages arrive hundreds of times a second, but a screen draws sixty times. So a change only asks for a
-// notification, and one snapshot per display frame tells them all. During long work four a second are enough.
+// Messages arrive hundreds of times a second, but nobody reads that fast. So a change only asks for a notification,
+// and one snapshot tells all that has changed since the last. During long work four a second are enough.
 import type { Cancellable, Scheduler } from "../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 
@@ -100,12 +100,12 @@ export class SnapshotNotifier {
   }
 }
 
-/** The displays that we know draw no more often. */
-const FRAME_MS = 16
+/** Nobody can read values that change more often, and the vehicle sends hardly any of them faster. */
+const FRAME_MS = 50
 
 /**
- * As often as a page draws, or nothing outside a page. It is a timer, because whoever asks for a real display frame
- * makes the browser go through the whole page, even when nothing on it has changed.
+ * A page's pace, or nothing outside a page. It is a timer, because whoever asks for a real display frame makes the
+ * browser go through the whole page, even when nothing on it has changed.
  */
 export const pageFrames: RequestFrame | undefined =
   typeof requestAnimationFrame === "function"
