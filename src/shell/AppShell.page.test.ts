@@ -124,7 +124,7 @@ test("a silent vehicle is not said to be disarmed, and the page stays", async ()
   expect(text("#content")).toBe("overview")
 })
 
-test("a refused disconnect changes nothing and says why", async () => {
+test("a refused disconnect changes nothing and says why, until the link is lost", async () => {
   await connect()
   refusal = "固件操作进行中，请等待完成。"
   press("#connect")
@@ -132,9 +132,11 @@ test("a refused disconnect changes nothing and says why", async () => {
   report({})
   expect([text("#connect-label"), text("#content")]).toEqual(["断开连接", "overview"])
   expect(text("#notice")).toContain(refusal)
+  report(emptyOverview)
+  expect(text("#notice")).toContain("连接意外断开")
 })
 
-test("a failed connect says why, also after the button is ready again", async () => {
+test("a failed connect says why, also after the button is ready again, until the user goes on", async () => {
   failure = "端口被占用。"
   await userEvent.selectOptions(document.querySelector("#transport") as HTMLSelectElement, "demo")
   press("#connect")
@@ -142,6 +144,8 @@ test("a failed connect says why, also after the button is ready again", async ()
   scheduler.pass(3000)
   expect(text("#connect-label")).toBe("连接飞控")
   expect(text("#notice")).toContain(failure)
+  press("[data-page=settings]")
+  expect(text("#notice")).not.toContain(failure)
 })
 
 test("expert pages come and go with the switch", async () => {

@@ -84,6 +84,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   readonly open = (page: PageId): void => {
     if (!this.#router.mayLeaveFor(page)) return
     this.#router.show(page)
+    this.#bar.link.dismissTrouble()
     this.#drawFrame()
     this.#regions.main.scrollTop = 0
     this.#regions.main.focus({ preventScroll: true })

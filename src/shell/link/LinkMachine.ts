@@ -9,8 +9,7 @@ import { type LinkState, stateFromOverview } from "./linkState"
 
 export type LinkPorts = Pick<ConnectionOperations, "connect" | "disconnect"> & {
   readonly scheduler: Scheduler
-  /** After a change of the state, with the one before. */
-  readonly onState: (state: LinkState, before: LinkState) => void
+  readonly onState: (state: LinkState) => void
   /** After a change of anything else that is shown. */
   readonly onChange: () => void
 }
@@ -97,6 +96,12 @@ export class LinkMachine {
     this.#enter(stateFromOverview(facts, report))
   }
 
+  /** The user has gone on to something else, and knows what went wrong. */
+  dismissTrouble(): void {
+    this.refusal = ""
+    if (this.#state !== "failed") this.failure = ""
+  }
+
   hearMassStorage(text: string): void {
     this.#attempt += 1
     this.#leaving = true
@@ -108,12 +113,11 @@ export class LinkMachine {
   #enter(state: LinkState): void {
     if (state === this.#state) return
     this.#reset?.cancel()
-    const before = this.#state
     this.#state = state
-    if (state === "connected") this.refusal = ""
+    this.refusal = ""
     if (state === "failed") {
       this.#reset = this.#ports.scheduler.schedule(() => this.#enter("offline"), FAILED_FOR_MS)
     }
-    this.#ports.onState(state, before)
+    this.#ports.onState(state)
   }
 }
