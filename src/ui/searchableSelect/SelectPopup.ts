@@ -43,7 +43,6 @@ export class SelectPopup {
     select.setAttribute("aria-expanded", "true")
     this.#search.value = search
     this.#filter()
-    this.#place()
     this.#search.focus({ preventScroll: true })
     this.#listen()
     this.#observe()
@@ -72,6 +71,8 @@ export class SelectPopup {
     )
     const count = this.#matches.length
     this.#status.textContent = count > 0 ? `${count} 项 · ↑↓ 选择，Enter 确认，Esc 关闭` : "没有匹配的选项"
+    // Only in its place does the list have the height by which it scrolls to the highlighted option.
+    this.#place()
     const chosen = this.#matches.findIndex(option => option.selected && !isDisabled(option))
     this.#highlight(chosen >= 0 ? chosen : this.#matches.findIndex(option => !isDisabled(option)))
   }
@@ -144,10 +145,7 @@ export class SelectPopup {
     const popup = this.#popup
     const isInside = (target: EventTarget | null) => target instanceof Node && popup.contains(target)
 
-    this.#search.addEventListener("input", () => {
-      this.#filter()
-      this.#place()
-    })
+    this.#search.addEventListener("input", () => this.#filter())
     this.#search.addEventListener("keydown", event => this.#onKey(event))
     // A press on an option must not take the focus out of the search field.
     this.#list.addEventListener("pointerdown", event => event.preventDefault())
@@ -190,8 +188,8 @@ export class SelectPopup {
         this.close(false)
         return
       }
-      if (signature(this.select) !== this.#signature) this.#filter()
-      this.#place()
+      if (signature(this.select) === this.#signature) this.#place()
+      else this.#filter()
     })
     options.observe(this.select, {
       subtree: true,

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from "vitest"
 import { userEvent } from "vitest/browser"
+import "../styles/index.css"
 import { installSearchableSelects } from "."
 
 beforeAll(installSearchableSelects)
@@ -55,6 +56,16 @@ test("works inside a modal dialog, and Escape closes the list alone", async () =
   expect(select.value).toBe("3")
   await userEvent.keyboard("{F4}{Escape}")
   expect([popup(), dialog.open]).toEqual([null, true])
+})
+
+test("opens a long list where its chosen option stands", async () => {
+  select.replaceChildren(...Array.from({ length: 200 }, (_, index) => new Option(`CH ${index}`)))
+  select.selectedIndex = 150
+  await userEvent.keyboard("{Enter}")
+  const option = document.querySelector(".highlighted")
+  const { left, top } = option?.getBoundingClientRect() ?? { left: 0, top: 0 }
+  expect(option?.textContent).toBe("CH 150")
+  expect(document.elementFromPoint(left + 9, top + 9)).toBe(option)
 })
 
 test("follows its select: new options are listed, and a disabled select has no list", async () => {
