@@ -1,8 +1,5 @@
 // Where the outside services live that the application talks to. A product built from this source sets its own.
 
-/** Takes the feedback form. */
-export const FEEDBACK_SERVICE_ORIGIN = "https://service.corvane.example"
-
 export const GOOGLE_TILE_ORIGIN = "https://tile.googleapis.com"
 export const OPENSTREETMAP_TILE_HOST = "tile.openstreetmap.org"
 export const OPENSTREETMAP_SITE_ORIGIN = "https://www.openstreetmap.org"

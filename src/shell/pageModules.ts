@@ -29,7 +29,6 @@ export const PAGE_MODULES: readonly PageModule[] = [
     global: "corvaneOverviewUI",
     pages: ["overview"],
     load: async ({ overview, loadMetadata, isSimulated }) =>
-      overview &&
       (await import("../screens/overview/OverviewScreen")).createOverviewScreen({
         overview,
         labels: await loadMetadata(),
@@ -90,7 +89,12 @@ export const PAGE_MODULES: readonly PageModule[] = [
   { name: "网络", global: "corvaneNetworkUI", pages: ["network"] },
   { name: "RTK / RID", global: "corvanePositioningUI", pages: ["rtk", "rid"] },
   { name: "视频流", global: "corvaneVideoUI", pages: ["video"] },
-  { name: "反馈", global: "corvaneFeedbackUI", pages: ["feedback"] },
+  {
+    name: "反馈",
+    global: "corvaneFeedbackUI",
+    pages: ["feedback"],
+    load: async () => (await import("../screens/feedback/FeedbackScreen")).createFeedbackScreen(),
+  },
 ]
 
 export type LoadedPages = {

@@ -1,19 +1,19 @@
 // What a page of the interface may load, and from where.
+import { FEEDBACK_PATH, FEEDBACK_SERVICE_ORIGIN } from "../../screens/feedback/feedbackService"
 import {
-  FEEDBACK_SERVICE_ORIGIN,
   GOOGLE_TILE_ORIGIN,
   OPENSTREETMAP_SITE_ORIGIN,
   OPENSTREETMAP_TILE_HOST,
   TIANDITU_DOMAIN,
 } from "../outsideServices"
 
-const FEEDBACK = `${FEEDBACK_SERVICE_ORIGIN}/Configurator/api/feedback`
+const FEEDBACK = FEEDBACK_SERVICE_ORIGIN && `${FEEDBACK_SERVICE_ORIGIN}${FEEDBACK_PATH} `
 const OPENSTREETMAP_TILES = `https://${OPENSTREETMAP_TILE_HOST} https://*.${OPENSTREETMAP_TILE_HOST}`
 
 export const CONTENT_SECURITY_POLICY = [
   "default-src 'self'",
   "script-src 'self'",
-  `connect-src 'self' ${FEEDBACK} ws: wss: data: ${GOOGLE_TILE_ORIGIN}`,
+  `connect-src 'self' ${FEEDBACK}ws: wss: data: ${GOOGLE_TILE_ORIGIN}`,
   `img-src 'self' data: blob: ${GOOGLE_TILE_ORIGIN} ${OPENSTREETMAP_TILES} https://*.${TIANDITU_DOMAIN}`,
   "style-src 'self' 'unsafe-inline'",
   "font-src 'self' data:",
