@@ -1,4 +1,5 @@
 // All parts on one page, for development: `npx vite`, then /gallery.html. The values are samples.
+import { drawCorvaneAttitude } from "../attitudeDial"
 import {
   bitMenu,
   button,
@@ -30,6 +31,7 @@ const PAGES = [
   { id: "settings", label: "设置" },
   { id: "data", label: "数据" },
   { id: "messages", label: "提示" },
+  { id: "instruments", label: "仪表" },
   { id: "closed", label: "不可用", disabled: true },
 ]
 
@@ -64,7 +66,8 @@ export const gallery = createScreen({
       button("统一写入", { look: "primary", id: "ask" }),
     ])}
     ${tabs("组件分组", PAGES, page)}
-    ${page === "settings" ? settings() : page === "data" ? data() : messages()}`,
+    ${SECTIONS[page]?.()}`,
+  drawn: root => void showInstruments(root),
   on: {
     "click [data-tab]": tab => {
       page = tab.dataset.tab ?? page
@@ -82,6 +85,24 @@ export const gallery = createScreen({
     },
   },
 })
+
+const SECTIONS: Readonly<Record<string, () => Markup>> = { settings, data, messages, instruments }
+
+function instruments(): Markup {
+  return html`
+  <div class="columns">
+    ${card({ title: "姿态仪表" }, html`<canvas id="dial" style="width:330px" data-island></canvas>`)}
+    ${card({ title: "四旋翼" }, html`<div id="model" style="height:300px" data-island></div>`)}
+  </div>`
+}
+
+async function showInstruments(root: HTMLElement): Promise<void> {
+  drawCorvaneAttitude(root.querySelector<HTMLCanvasElement>("#dial"), 12, 5, 142)
+  const container = root.querySelector<HTMLElement>("#model:empty")
+  if (!container) return
+  const { createQuadModelView } = await import("../quadModel/QuadModelView")
+  createQuadModelView(container).updateAttitude(12, 5, 30)
+}
 
 function settings(): Markup {
   const changed = multiplier !== "11.06"
