@@ -1,4 +1,5 @@
-// What every command needs first: the packages, and a browser that shows the window and runs the tests.
+// What every command needs first: the packages, a browser that shows the window and runs the tests, and on Linux the
+// program that lists serial ports.
 import { execFileSync } from "node:child_process"
 import { createHash } from "node:crypto"
 import { existsSync, readFileSync, writeFileSync } from "node:fs"
@@ -13,7 +14,7 @@ const PACKAGE_LOCK = fileURLToPath(new URL("../package-lock.json", import.meta.u
 
 export async function prepare() {
   await installPackages()
-  await installBrowser()
+  await installPrograms()
 }
 
 async function installPackages() {
@@ -26,13 +27,19 @@ async function installPackages() {
   writeFileSync(INSTALLED_FROM, wanted)
 }
 
-async function installBrowser() {
-  if (findBrowser()) return
+async function installPrograms() {
   if (process.platform === "linux" && process.getuid() === 0 && hasCommand("apt-get")) {
-    await run("look for Chromium", "apt-get", ["update", "-qq"])
-    // The second package lets the browser's own dialogs speak Chinese.
-    const packages = ["chromium", "chromium-l10n"]
-    await run("install Chromium", "apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages])
+    const missing = [
+      // The second one lets the browser's own dialogs speak Chinese.
+      ...(findBrowser() ? [] : ["chromium", "chromium-l10n"]),
+      // Knows which serial ports there are. Every desktop has it, but not every container.
+      ...(hasCommand("udevadm") ? [] : ["udev"]),
+    ]
+    if (missing.length > 0) {
+      await run("look for system packages", "apt-get", ["update", "-qq"])
+      const options = ["install", "-y", "-qq", "--no-install-recommends"]
+      await run(`install ${missing.join(", ")}`, "apt-get", [...options, ...missing])
+    }
   }
   if (!findBrowser()) {
     throw new StepFailed("Install Chromium, Google Chrome or Microsoft Edge, then run this again.")
