@@ -77,7 +77,7 @@ function openSocket(
     const fail = (failure: Error) => {
       stopWaiting()
       socket.destroy()
-      reject(failure)
+      reject(withText(failure))
     }
     const deadline = setTimeout(
       () => fail(new Error(`Timed out connecting to ${host}:${port}.`)),
@@ -95,4 +95,10 @@ function openSocket(
       resolve(socket)
     })
   })
+}
+
+/** A name with several addresses fails with an error for each of them, and with no text of its own. */
+function withText(failure: Error): Error {
+  if (!(failure instanceof AggregateError)) return failure
+  return new Error(failure.errors.map(({ message }) => message).join("; "), { cause: failure })
 }

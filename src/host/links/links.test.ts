@@ -1,7 +1,8 @@
 import { createSocket } from "node:dgram"
+import dns from "node:dns"
 import { once } from "node:events"
 import { type AddressInfo, createServer } from "node:net"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { type DeafPort, openDeafPort } from "../../../test/support/deafPort"
 import { PseudoTerminal } from "../../../test/support/PseudoTerminal"
 import type { NativeSocketOpenOptions } from "../../contracts/desktop"
@@ -80,6 +81,22 @@ test("a refused connection tells why, and leaves nothing open", async () => {
   expect(message).toContain("ECONNREFUSED")
   expect(statuses).toEqual([{ kind: "idle" }, { kind: "connecting" }, { kind: "error", message }])
   await expect(sockets.send("link", Uint8Array.of(1))).rejects.toThrow("Unknown native socket link.")
+})
+
+test("a refused connection to a name with two addresses tells why", async () => {
+  const addresses = [
+    { address: "::1", family: 6 },
+    { address: "127.0.0.1", family: 4 },
+  ]
+  type Answer = (failure: null, found: typeof addresses) => void
+  const lookup = vi
+    .spyOn(dns, "lookup")
+    .mockImplementation(((_name: string, _options: object, answer: Answer) =>
+      answer(null, addresses)) as never)
+  onTestFinished(() => lookup.mockRestore())
+  const link = createNativeTransport("link", { kind: "tcp", remoteHost: "localhost", remotePort: 1 })
+  await expect(link.connect()).rejects.toThrow("127.0.0.1:1")
+  expect(link.getStatus()).toMatchObject({ kind: "error", message: expect.stringContaining("127.0.0.1:1") })
 })
 
 test("UDP answers the last sender, and with a peer it hears that host alone", async () => {
