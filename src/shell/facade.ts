@@ -15,7 +15,7 @@ export type NoiseContext = {
   readonly firmware: readonly string[]
 }
 
-export type CorvaneLive = ConnectionOperations &
+export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
   Controllers & {
     readonly appVersion: string
     /** The page runs inside the desktop program. */
@@ -57,7 +57,6 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     connect: connection.connect,
     disconnect: connection.disconnect,
     reconnectLastLink: connection.reconnectLastLink,
-    runtimeSnapshot: connection.runtimeSnapshot,
     isSimulated: connection.isSimulated,
     serialPorts: connection.serialPorts,
     setSerialPageActive: connection.setSerialPageActive,
