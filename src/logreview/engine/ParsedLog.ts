@@ -18,7 +18,7 @@ export type ParsedLog = {
   /** The latest format of each name. */
   readonly formats: ReadonlyMap<string, LogFormat>
   readonly skippedBytes: number
-  /** The smallest and the largest time of all records, in seconds, where the parser could tell on its way. */
+  /** When the log begins and ends, in seconds, where the parser could tell on its way. */
   readonly span?: TimeRange
 }
 

@@ -10,11 +10,14 @@ import {
 } from "./formatCharacters"
 import { LogCollector, type LogFormat, type ParsedLog, PROGRESS_STEP, type ReportProgress } from "./ParsedLog"
 import type { RecordCollector, RecordLayout } from "./RecordList"
+import { LONGEST_SILENCE_S } from "./timeSpan"
 
 const HEADER_BYTES = 3
 const FORMAT_TYPE = 128
 /** Whatever the log says about its own format records. */
 const FORMAT_BYTES = 89
+
+const LONGEST_SILENCE_US = LONGEST_SILENCE_S * 1e6
 
 /** How records of one message number are stored, until a later format record says otherwise. */
 type MessageKind = {
@@ -39,7 +42,7 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
   // Times are gathered here, while the record is at hand: a walk of its own takes longer than all the rest.
   let earliest = Number.POSITIVE_INFINITY
   let latest = Number.NEGATIVE_INFINITY
-  let allTimesSeen = true
+  let timesAgree = true
 
   while (at + HEADER_BYTES <= total) {
     if (at >= nextReport) {
@@ -53,7 +56,7 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
       formats.set(format.name, format)
       const kind = messageKind(log, format, collector)
       kinds[format.type] = kind
-      if (kind && kind.microsAt < 0 && hasTime(kind.layout)) allTimesSeen = false
+      if (kind && kind.microsAt < 0 && hasTime(kind.layout)) timesAgree = false
       collector.of("FMT").add(at + HEADER_BYTES, formatLayout)
       at += FORMAT_BYTES
       continue
@@ -69,15 +72,21 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
     if (kind.microsAt >= 0) {
       const timeAt = at + HEADER_BYTES + kind.microsAt
       const micros = log.getUint32(timeAt + 4, true) * 0x1_0000_0000 + log.getUint32(timeAt, true)
-      if (micros < earliest) earliest = micros
-      if (micros > latest) latest = micros
+      if (micros < earliest) {
+        if (earliest - micros > LONGEST_SILENCE_US && latest >= 0) timesAgree = false
+        earliest = micros
+      }
+      if (micros > latest) {
+        if (micros - latest > LONGEST_SILENCE_US && latest >= 0) timesAgree = false
+        latest = micros
+      }
     }
     at += kind.length
   }
   report?.(total, total)
   const inOrder = [...collector.finish()].sort(([, one], [, other]) => one.firstPlace - other.firstPlace)
   const parsed = { messagesByType: new Map(inOrder), formats, skippedBytes: skipped + total - at }
-  if (!allTimesSeen || earliest > latest) return parsed
+  if (!timesAgree || earliest > latest) return parsed
   return { ...parsed, span: { start: earliest / 1e6, end: latest / 1e6 } }
 }
 

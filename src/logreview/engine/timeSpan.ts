@@ -7,16 +7,49 @@ import { documentTimes, median } from "./times"
 
 const DAY_S = 24 * 60 * 60
 const MOST_SAMPLES = 100_000
+/** Longer steps from record to record come from damage, or from logging that paused. */
+export const LONGEST_SILENCE_S = 5
+/** Between two silences, fewer records than this share of the log are damaged ones. */
+const STRAY_SHARE = 1 / 100_000
 
 /** Both 0 when no record has a time. */
 export function findTimeSpan(log: ParsedLog): TimeRange {
+  if (log.span && log.span.end - log.span.start <= DAY_S) return log.span
   const timed = [...log.messagesByType.values()].filter(
     records => records.has("TimeUS") || records.has("TimeMS"),
   )
-  const span = log.span ?? spanWithin(timed, Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY)
-  if (span.end - span.start <= DAY_S) return span
-  const middle = median(sampleTimes(timed))
-  return spanWithin(timed, middle - DAY_S, middle + DAY_S)
+  const first = Math.floor(median(sampleTimes(timed))) - DAY_S
+  const perSecond = countPerSecond(timed, first)
+  const start = first + firstBusySecond(perSecond)
+  const end = first + perSecond.length - firstBusySecond(perSecond.toReversed())
+  return spanWithin(timed, start, end)
+}
+
+/** How many records each second has, for a day before and after the middle of the log. */
+function countPerSecond(messages: readonly RecordList[], first: number): Uint32Array {
+  const counts = new Uint32Array(2 * DAY_S + 1)
+  for (const records of messages)
+    for (const time of documentTimes(records)) {
+      const second = Math.floor(time) - first
+      if (second >= 0 && second < counts.length) counts[second] = (counts[second] as number) + 1
+    }
+  return counts
+}
+
+function firstBusySecond(perSecond: Uint32Array): number {
+  const fewest = STRAY_SHARE * perSecond.reduce((sum, count) => sum + count, 0)
+  let begin = 0
+  let latest = 0
+  let together = 0
+  for (let second = 0; second < perSecond.length; second++) {
+    const count = perSecond[second] as number
+    if (!count) continue
+    if (!together || second - latest > LONGEST_SILENCE_S) [begin, together] = [second, 0]
+    latest = second
+    together += count
+    if (together >= fewest) return begin
+  }
+  return 0
 }
 
 function spanWithin(messages: readonly RecordList[], earliest: number, latest: number): TimeRange {
