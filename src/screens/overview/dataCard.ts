@@ -30,7 +30,7 @@ export function dataCard(
       aside: html`
         <span>${count} / ${MAX_SELECTED_FIELDS}</span>
         ${button("选择数据", { id: PICK_BUTTON_ID, icon: "sliders", disabled: !connected })}`,
-      foot: html`<p class="hint">${icon("info")}<span>${simulated ? "模拟数据" : "实时数据"} · 未上报或已过期数值显示 —</span></p>`,
+      foot: html`<p class="overview-hint">${icon("info")}<span>${simulated ? "模拟数据" : "实时数据"} · 未上报或已过期数值显示 —</span></p>`,
     },
     html`
       <div class="tiles" style="--columns:${Math.min(count, MAX_COLUMNS)}"${count > ROOMY_TILES && html` data-dense`}>

@@ -17,7 +17,7 @@ export function identityCard(overview: OverviewSnapshot, labels: OverviewLabels[
       className: "identity",
       foot: html`
         <p class="links">${link("接线图", board?.wiringUrl)}${link("官方文档", board?.documentationUrl ?? board?.sourceUrl)}</p>
-        <p class="hint" title="${note}">${icon("info")}<span>${note}</span></p>`,
+        <p class="overview-hint" title="${note}">${icon("info")}<span>${note}</span></p>`,
     },
     html`
       <p class="board-name" title="${name}"${identity.name ? "" : html` data-waiting`}>${name}</p>
