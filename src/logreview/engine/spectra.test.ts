@@ -136,7 +136,7 @@ test("rates that differ are never mixed, and the frames of the map never span a 
     range,
   )
   expect([mixed.rate, mixed.windows]).toEqual([1002.5, 60])
-  expect(mixed.warnings[0]).toContain("其余 1020.00 Hz / 38 窗 未混合")
+  expect(mixed.warnings[0]).toContain("1002.50 Hz 组（60 窗）；其余 1020.00 Hz / 38 窗 未混合")
   const long = computeWelchSpectrum(stream(segment(0, 1000, 60), segment(70, 1000, 30)), range, 32)
   expect(long.spectrogram.length).toBeLessThanOrEqual(240)
   expect(long.heatmap.filter(({ start, end }) => start < 60 && end > 61)).toEqual([])

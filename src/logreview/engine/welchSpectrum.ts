@@ -77,7 +77,7 @@ export function computeWelchSpectrum(
     psd: divided(sum, total),
     spectrogram,
     heatmap: heatmap.finish(),
-    warnings: others.length ? [mixedRatesWarning(group, others)] : [],
+    warnings: others.length ? [mixedRatesWarning(rate, total, others)] : [],
   }
 }
 
@@ -140,8 +140,8 @@ function divided({ x, y, z }: AxisValues, count: number): AxisValues {
   return { x: divide(x), y: divide(y), z: divide(z) }
 }
 
-function mixedRatesWarning(used: RateGroup, others: readonly RateGroup[]): string {
-  const list = others.map(({ rate, windows }) => `${rate.toFixed(2)} Hz / ${windows} 窗`).join("、")
-  const chosen = `当前采用有效窗口最多的 ${used.rate.toFixed(2)} Hz 组（${used.windows} 窗）`
+function mixedRatesWarning(rate: number, windows: number, others: readonly RateGroup[]): string {
+  const list = others.map(other => `${other.rate.toFixed(2)} Hz / ${other.windows} 窗`).join("、")
+  const chosen = `当前采用有效窗口最多的 ${rate.toFixed(2)} Hz 组（${windows} 窗）`
   return `存在 ${others.length + 1} 组不同采样率，${chosen}；其余 ${list} 未混合。可缩小时间区间查看其他组。`
 }
