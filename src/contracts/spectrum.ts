@@ -95,8 +95,8 @@ export type FilterContext = {
   readonly start: number
   /** Of the gyro filter and both notch groups. */
   readonly parameters: readonly LogParameter[]
-  /** By message name. A message that the log lacks has no records here. */
-  readonly messages: ReadonlyMap<FilterMessage, MessageColumns>
+  /** A message that the log lacks has no records here. */
+  readonly log: { readonly messagesByType: ReadonlyMap<FilterMessage, MessageColumns> }
 }
 
 export type FilterMessage = "VER" | "MSG" | "ESC" | "RPM" | "FTN" | "FTN1" | "FTN2" | "RATE" | "CTUN"

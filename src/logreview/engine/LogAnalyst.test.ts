@@ -44,7 +44,7 @@ test("opens a log, and compares a gyro before and after the filters without hold
   })
   const { value: pair } = (await ask("sensor-pair", { sensor: "raw:gyro:0" })) as { value: SensorPair }
   expect(pair.comparison?.stage).toBe("post")
-  expect(pair.filterContext.messages.get("ESC")?.numbers.get("RPM")?.length).toBe(1200)
+  expect(pair.filterContext.log.messagesByType.get("ESC")?.numbers.get("RPM")?.length).toBe(1200)
 
   const worker = startAnalyst()
   const range = { start: 0, end: 3 }

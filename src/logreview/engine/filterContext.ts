@@ -23,10 +23,13 @@ const FILTER_COLUMNS: readonly (readonly [FilterMessage, readonly string[]])[] =
 ]
 
 export function buildFilterContext(document: LogDocument): FilterContext {
+  const messagesByType = new Map(
+    FILTER_COLUMNS.map(([name, fields]) => [name, readColumns(document, name, fields)]),
+  )
   return {
     start: document.start,
     parameters: document.parameters.filter(({ name }) => FILTER_PARAMETER.test(name)),
-    messages: new Map(FILTER_COLUMNS.map(([name, fields]) => [name, readColumns(document, name, fields)])),
+    log: { messagesByType },
   }
 }
 
