@@ -4,7 +4,7 @@ import { formatCsv } from "./formatCsv"
 import { type LogDocument, openLogDocument } from "./LogDocument"
 import { stableParameterValue } from "./logParameters"
 import { resolveLogRange } from "./times"
-import { decimateMinMax, decimateSeries, sampleTrace } from "./traces"
+import { decimateMinMax, decimateSeries, sampleTrace, splitRuns } from "./traces"
 
 const open = (log: LogBuilder): LogDocument => openLogDocument(log.build())
 const SECOND = 1_000_000
@@ -197,4 +197,14 @@ test("thinning keeps both ends and every spike", () => {
 test("a trace is read between points, but not across a gap", () => {
   const trace = { time: Float64Array.of(0, 1, 5), value: Float64Array.of(2, 4, 8) }
   expect([0, 0.5, 3, 6].map(at => sampleTrace(trace, at))).toEqual([2, 3, undefined, undefined])
+})
+
+test("parts points where a step is much longer or shorter than usual", () => {
+  const times = [0, 1, 2.1, 3.3, 4.3, 5]
+  const runs = splitRuns(
+    times.map(t => ({ t })),
+    1,
+  )
+  expect(runs.map(run => run.map(({ t }) => t))).toEqual([[0, 1, 2.1], [3.3, 4.3], [5]])
+  expect(splitRuns([], 1)).toEqual([])
 })

@@ -55,6 +55,25 @@ export function sampleRateOf(points: readonly SeriesPoint[]): number {
   return step > 0 ? 1 / step : 0
 }
 
+/** As a share of the nominal step. */
+const ALLOWED_JITTER = 0.15
+
+/** Parts points wherever the step in time is not the nominal one, in seconds. */
+export function splitRuns<Timed extends { readonly t: number }>(
+  points: readonly Timed[],
+  step: number,
+): readonly (readonly Timed[])[] {
+  const runs: Timed[][] = []
+  let latest = Number.NaN
+  for (const point of points) {
+    const goesOn = Math.abs(point.t - latest - step) <= ALLOWED_JITTER * step
+    if (goesOn) runs.at(-1)?.push(point)
+    else runs.push([point])
+    latest = point.t
+  }
+  return runs
+}
+
 /** The lowest and the highest point of every stretch, and both ends, so that no spike gets lost. */
 export function decimateSeries(trace: Trace, target: number): SeriesPoint[] {
   const count = trace.time.length
