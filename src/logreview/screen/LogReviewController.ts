@@ -32,6 +32,9 @@ type AnalysisKind = "hardware" | "mag" | "pid" | "auto"
 
 const LARGEST_FILE = 512 * 1024 * 1024
 
+/** What the state's error says when nothing went wrong: the user wanted it so. */
+export const CANCELLED = { log: "已取消日志解析。", spectrum: "已取消 FFT 计算，日志仍可查看。" }
+
 const EMPTY: LogReviewState = {
   status: "empty",
   fileName: "",
@@ -110,11 +113,11 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
   cancel(): void {
     if (this.#state.status === "loading") {
       this.close()
-      this.#change({ error: "已取消日志解析。" })
+      this.#change({ error: CANCELLED.log })
       return
     }
     this.#dropSpectrumWorker()
-    this.#change({ fftBusy: false, error: "已取消 FFT 计算，日志仍可查看。" })
+    this.#change({ fftBusy: false, error: CANCELLED.spectrum })
   }
 
   clearSpectrum(): void {

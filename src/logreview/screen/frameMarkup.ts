@@ -2,6 +2,7 @@
 import type { LogReviewState, OpenedLog, TimeRange } from "../../contracts/logReview"
 import { button, card, emptyState, html, type Markup, notice, progress } from "../../ui/kit"
 import { formatDecimal3 } from "./charts/numbers"
+import { CANCELLED } from "./LogReviewController"
 
 const MEBIBYTE = 1024 * 1024
 
@@ -28,9 +29,9 @@ export function statusLine(state: LogReviewState, message: string): Markup {
     const cancel = button("取消", { look: "bare", "data-lr": "cancel" })
     return html`<div class="lr-status" role="status">${progress(share * 100, { label, text: label, actions: cancel })}</div>`
   }
-  const failed = message !== "" || status === "error"
+  const failure = message || (Object.values(CANCELLED).includes(error) ? "" : error)
   const text = message || error || importPlan?.notice || ""
-  return html`<p class="lr-status" role="status" data-tone="${failed ? "warning" : "plain"}">${text}</p>`
+  return html`<p class="lr-status" role="status" data-tone="${failure ? "warning" : "plain"}">${text}</p>`
 }
 
 /** `drafts`: what is typed but not yet applied. */
