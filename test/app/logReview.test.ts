@@ -70,3 +70,11 @@ test.each<[string, string, Uint8Array, string]>([
   await open(name, bytes)
   await app.page.getByText(sentence).first().waitFor()
 })
+
+test("an empty page takes a dropped file down to its lower edge", async () => {
+  const takes = await app.page.evaluate(() => {
+    const { left, width, bottom } = document.querySelector("main")?.getBoundingClientRect() ?? new DOMRect()
+    return Boolean(document.elementFromPoint(left + width / 2, bottom - 30)?.closest(".log-review"))
+  })
+  expect(takes).toBe(true)
+})
