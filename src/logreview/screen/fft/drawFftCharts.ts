@@ -122,7 +122,7 @@ function legendText(
   const labels = spectra.map(({ sensor }) => sensor.label).join("；")
   if (!overlay) return labels
   const peaks = markers.map(({ label, frequency }) => `${label} ${formatDecimal3(frequency)} Hz`).join("；")
-  return `${labels} · ${peaks || "当前时间区间无有效机载 FFT 频率"}`
+  return [labels, peaks || "当前时间区间无有效机载 FFT 频率"].filter(Boolean).join(" · ")
 }
 
 /** The display value rises with the density, so the extremes of one are those of the other. */
