@@ -2,10 +2,14 @@
 import type { RangeConfirmationRequest } from "../contracts/reference"
 import { dialogs } from "./dialogs"
 
-export function confirmParameterWrite(request: RangeConfirmationRequest): Promise<boolean> {
+export function confirmParameterWrite(
+  request: RangeConfirmationRequest,
+  signal?: AbortSignal,
+): Promise<boolean> {
   return dialogs.confirm(describeParameterWrite(request), {
     title: request.changeRatio === undefined ? "参数超限确认" : "参数数值变化确认",
     confirmLabel: `确认写入 ${request.id} = ${request.value}`,
+    ...(signal && { signal }),
   })
 }
 

@@ -110,15 +110,15 @@ test.each([
   await allRead(vehicle)
 })
 
-test("a value far from the one before is written only when the user says so", async () => {
+test("a value far from the one before is written only when the user says so, who is asked no longer than the link lasts", async () => {
   const vehicle = meetVehicle()
-  const write = () =>
-    app.page.evaluate(() => {
+  const write = (value = "0.5") =>
+    app.page.evaluate(value => {
       const table = globalThis.corvaneLive?.parameterTable
       table?.setExpertMode(true)
-      table?.stage("ATC_RAT_RLL_D", "0.5")
+      table?.stage("ATC_RAT_RLL_D", value)
       void table?.apply(table.review().token)
-    })
+    }, value)
   await connect(await overTcp(vehicle))
   await allRead(vehicle)
   await write()
@@ -127,6 +127,10 @@ test("a value far from the one before is written only when the user says so", as
   expect(vehicle.parameters.get("ATC_RAT_RLL_D")?.value).toBe(0.0036)
   await app.page.getByRole("button", { name: "确认写入 ATC_RAT_RLL_D = 0.5" }).click()
   await expect.poll(() => vehicle.parameters.get("ATC_RAT_RLL_D")?.value).toBe(0.5)
+  await write("2")
+  await app.page.getByRole("dialog").waitFor()
+  vehicle.hangUp()
+  await app.page.getByRole("dialog").waitFor({ state: "detached" })
 })
 
 test.each([
