@@ -44,8 +44,9 @@ export async function probeSerialHeartbeat(
   })
   try {
     await transport.connect()
-    for (let waitedMs = 0; !found && waitedMs < timeoutMs; waitedMs += LOOK_EVERY_MS)
-      await wait(LOOK_EVERY_MS)
+    const openedMs = performance.now()
+    // A hidden tab looks less often: only the clock tells when the time is up.
+    while (!found && performance.now() - openedMs < timeoutMs) await wait(LOOK_EVERY_MS)
     return found
   } catch {
     return false
