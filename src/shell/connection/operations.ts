@@ -46,7 +46,7 @@ export type ConnectionOperations = {
    * number of each attempt. Fails when the vehicle doesn't come back, or the user connects or disconnects.
    */
   readonly reconnectLastLink: (onAttempt?: (attempt: number) => void) => Promise<void>
-  /** What the current runtime says, or nothing while there is none. */
+  /** What the current runtime says, or nothing while there is none. For the facade itself. */
   readonly runtimeSnapshot: () => RuntimeSnapshot | undefined
   /** The current link leads to a vehicle that isn't there. */
   readonly isSimulated: () => boolean
