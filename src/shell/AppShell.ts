@@ -83,10 +83,9 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   /** Goes to a page, unless another one must not be left. */
   readonly open = (page: PageId): void => {
     if (!this.#router.mayLeaveFor(page)) return
-    this.#router.show(page)
+    this.#show(page)
     this.#bar.link.dismissTrouble()
     this.#drawFrame()
-    this.#regions.main.scrollTop = 0
     this.#regions.main.focus({ preventScroll: true })
   }
 
@@ -106,7 +105,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#snapshot = { ...this.#snapshot, linkUp: this.#bar.link.isUp }
     // The messages stand in the status bar only while a vehicle is there, and come back folded.
     this.#messagesOpen = false
-    this.#router.show(pageAfterLinkChange(this.#router.page, this.#situation()))
+    this.#show(pageAfterLinkChange(this.#router.page, this.#situation()))
     this.#drawFrame()
     this.#listeners.tell()
   }
@@ -122,7 +121,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   /** Expert mode, the vehicle or its network settings have changed: the page may no longer be offered. */
   #leaveClosedPage(): void {
     const page = pageStillOffered(this.#router.page, this.#situation())
-    if (page !== this.#router.page) this.#router.show(page)
+    if (page !== this.#router.page) this.#show(page)
     this.#drawFrame()
   }
 
@@ -171,6 +170,12 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       calibrating: this.#router.isLocked("calibration"),
       isBuilt: page => this.#router.has(page),
     }
+  }
+
+  #show(page: PageId): void {
+    const isNew = page !== this.#router.page
+    this.#router.show(page)
+    if (isNew) this.#regions.main.scrollTop = 0
   }
 
   #refresh(): void {

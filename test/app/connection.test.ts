@@ -110,7 +110,7 @@ test.each([
   await allRead(vehicle)
 })
 
-test("a value far from the one before is written only when the user says so, who is asked no longer than the link lasts", async () => {
+test("a value far from the one before is written only when the user says so, while the link lasts", async () => {
   const vehicle = meetVehicle()
   const write = (value = "0.5") =>
     app.page.evaluate(value => {
