@@ -96,9 +96,9 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   #hearOverview(overview: OverviewSnapshot): void {
     const vehicle = this.#overview?.identity.vehicle
     this.#overview = overview
-    if (overview.identity.vehicle !== vehicle) this.#leaveClosedPage()
     this.#bar.link.hearOverview(overview)
-    this.#drawFrame()
+    if (overview.identity.vehicle !== vehicle) this.#leaveClosedPage()
+    else this.#drawFrame()
   }
 
   #onLinkState(): void {
