@@ -1,6 +1,7 @@
-// A UDP link. With a configured peer it talks to that host alone; without one it answers whoever spoke last.
+// A UDP link. With a configured peer it talks to that host alone; without one, to the first that speaks.
 import { createSocket, type Socket } from "node:dgram"
 import { lookup } from "node:dns/promises"
+import { type PeerAddress, SpeakingPeer } from "../../protocol/SpeakingPeer"
 import { NativeTransport } from "./NativeTransport"
 
 export type UdpOptions = {
@@ -10,13 +11,12 @@ export type UdpOptions = {
   readonly remotePort?: number
 }
 
-type Endpoint = { readonly host: string; readonly port: number }
-
 export class UdpTransport extends NativeTransport {
   readonly kind = "udp"
   readonly #options: UdpOptions
   #socket: Socket | undefined
-  #remote: Endpoint | undefined
+  #configured: PeerAddress | undefined
+  #speaking = new SpeakingPeer()
   #paused = false
 
   constructor(id: string, options: UdpOptions) {
@@ -26,7 +26,7 @@ export class UdpTransport extends NativeTransport {
 
   send(bytes: Uint8Array): Promise<void> {
     const socket = this.#socket
-    const remote = this.#remote
+    const remote = this.#speaking.address ?? this.#configured
     if (!socket) return Promise.reject(new Error("UdpTransport is not connected."))
     if (!remote) return Promise.reject(new Error("UdpTransport has not observed a remote endpoint yet."))
     return new Promise((resolve, reject) => {
@@ -42,17 +42,17 @@ export class UdpTransport extends NativeTransport {
   protected async doConnect(givenUp: AbortSignal): Promise<void> {
     const { bindHost, bindPort, remoteHost, remotePort } = this.#options
     const peer = remoteHost ? await resolveHost(remoteHost, givenUp) : undefined
-    if (peer && remotePort !== undefined) this.#remote = { host: peer, port: remotePort }
+    if (peer && remotePort !== undefined) this.#configured = { host: peer, port: remotePort }
     const socket = await bindSocket(bindHost, bindPort)
     if (givenUp.aborted) {
       socket.close()
       throw aborted()
     }
     this.#socket = socket
-    socket.on("message", (bytes, sender) => {
-      if (this.#paused || (peer && sender.address !== peer)) return
-      this.#remote = { host: sender.address, port: sender.port }
-      this.deliver(bytes)
+    this.#speaking = new SpeakingPeer()
+    socket.on("message", (bytes, { address: host, port }) => {
+      if (this.#paused || (peer && host !== peer)) return
+      if (this.#speaking.admits({ host, port }, performance.now())) this.deliver(bytes)
     })
     socket.on("error", failure => this.updateStatus({ kind: "error", message: failure.message }))
     socket.on("close", () => {

@@ -99,7 +99,7 @@ test("a refused connection to a name with two addresses tells why", async () => 
   expect(link.getStatus()).toMatchObject({ kind: "error", message: expect.stringContaining("127.0.0.1:1") })
 })
 
-test("UDP answers the last sender, and with a peer it hears that host alone", async () => {
+test("UDP answers who speaks, and with a peer it hears that host alone", async () => {
   // A port that is free now: the transports don't tell theirs.
   const bindPort = async () => {
     const socket = createSocket("udp4").bind(0)

@@ -1,4 +1,5 @@
 // TCP and UDP links over the browser's own raw sockets. They differ in what a read gives and a write takes.
+import { SpeakingPeer } from "../../protocol/SpeakingPeer"
 import { BaseTransport, ignoreFailure } from "./BaseTransport"
 import {
   createTcpSocket,
@@ -127,8 +128,8 @@ export type DirectSocketsUdpOptions = UdpEndpoints & { readonly socketFactory?: 
 
 export class DirectSocketsUdpTransport extends DirectSocketsTransport<Datagram> {
   readonly #options: DirectSocketsUdpOptions
-  /** Whoever spoke last. A bound socket answers him. */
-  #peer: Pick<Datagram, "remoteAddress" | "remotePort"> | undefined
+  /** A bound socket hears everybody. */
+  #speaking = new SpeakingPeer()
 
   constructor(id: string, options: DirectSocketsUdpOptions) {
     super("UDP", id)
@@ -141,17 +142,20 @@ export class DirectSocketsUdpTransport extends DirectSocketsTransport<Datagram> 
 
   protected createSocket(): DirectSocket<Datagram> {
     const { socketFactory = createUdpSocket, ...endpoints } = this.#options
+    this.#speaking = new SpeakingPeer()
     return socketFactory(endpoints)
   }
 
   protected wrap(data: Uint8Array): Datagram {
     if (!isBound(this.#options)) return { data }
-    if (!this.#peer) throw new Error("DirectSocketsUdpTransport has not observed a remote endpoint yet.")
-    return { data, ...this.#peer }
+    const peer = this.#speaking.address
+    if (!peer) throw new Error("DirectSocketsUdpTransport has not observed a remote endpoint yet.")
+    return { data, remoteAddress: peer.host, remotePort: peer.port }
   }
 
   protected unwrap({ data, remoteAddress, remotePort }: Datagram): Uint8Array {
-    if (remoteAddress !== undefined && remotePort !== undefined) this.#peer = { remoteAddress, remotePort }
-    return data
+    if (remoteAddress === undefined || remotePort === undefined) return data
+    const isOurs = this.#speaking.admits({ host: remoteAddress, port: remotePort }, performance.now())
+    return isOurs ? data : new Uint8Array(0)
   }
 }

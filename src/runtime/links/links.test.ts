@@ -97,7 +97,7 @@ test.each<[string, (never: Promise<never>) => Transport, string]>([
   expect(link.getStatus().kind).toBe("disconnected")
 })
 
-test("a listening UDP link answers whoever spoke last", async () => {
+test("a listening UDP link stays with the first that speaks", async () => {
   const { peer, socket } = directSocket<Datagram>()
   const link = new DirectSocketsUdpTransport("udp", { localPort: 14550, socketFactory: () => socket })
   await link.connect()
@@ -107,7 +107,7 @@ test("a listening UDP link answers whoever spoke last", async () => {
   await settle()
   void link.send(Uint8Array.of(1))
   const { value } = await peer.reader.read()
-  expect(value).toEqual({ data: Uint8Array.of(1), remoteAddress: "10.0.0.1", remotePort: 6 })
+  expect(value).toEqual({ data: Uint8Array.of(1), remoteAddress: "10.0.0.1", remotePort: 5 })
 })
 
 test("a native link follows the host, and forgets it after a failure", async () => {
