@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest"
 import type { HeatmapFrame, SpectrumResult } from "../../../contracts/spectrum"
+import { LineChart } from "./LineChart"
 import { SeriesChart, type SeriesChartView } from "./SeriesChart"
 import { SpectrogramPlot } from "./SpectrogramPlot"
 import type { ChartCanvas } from "./surface"
@@ -95,6 +96,15 @@ test("an axis shows another value as 0, as long as its scale can hold it", () =>
   dialog()?.querySelector("input")?.dispatchEvent(new Event("input"))
   enter("50")
   expect([dialog(), spans()[1]]).toEqual([null, "44,56"])
+})
+
+test("a chart leaves nothing behind for the next one on its canvas", () => {
+  drawSeries()
+  LineChart(canvas, [], { start: 0, end: 1 })
+  const clean = picture()
+  canvas.lrZoom?.(2)
+  send("wheel", 500, 100, { deltaY: 100 })
+  expect(picture()).toBe(clean)
 })
 
 // ---- Heat map: the plot stands from 70 to 980 and from 30 to 235

@@ -26,8 +26,20 @@ const USUAL_WIDTH = 900
 const SMALLEST_WIDTH = 300
 const USUAL_HEIGHT = 230
 const FINEST_RATIO = 2
+const HANDLERS = [
+  "onwheel",
+  "ondblclick",
+  "onpointerdown",
+  "onpointermove",
+  "onpointerup",
+  "onpointercancel",
+  "onpointerleave",
+] as const
 
-export function setupCanvas(canvas: HTMLCanvasElement): Surface {
+/** Another chart may have been here before: nothing of it stays. */
+export function setupCanvas(canvas: ChartCanvas): Surface {
+  for (const handler of HANDLERS) canvas[handler] = null
+  for (const action of ["lrZoom", "lrAuto", "lrAlign"] as const) delete canvas[action]
   const width = Math.max(SMALLEST_WIDTH, canvas.clientWidth || USUAL_WIDTH)
   const height = Number(canvas.dataset.height ?? USUAL_HEIGHT)
   const ratio = Math.min(FINEST_RATIO, globalThis.devicePixelRatio || 1)

@@ -40,6 +40,8 @@ export function drawFftCharts(root: HTMLElement, drawing: FftDrawing): void {
 
   const spectrum = findCanvas(root, "lr-fft-canvas")
   if (spectrum) drawSpectrum(spectrum, shown, markers, drawing)
+  // What the pointer read there belongs to the old picture.
+  root.querySelector("#lr-fft-hover")?.replaceChildren()
   const legend = root.querySelector("#lr-fft-legend")
   if (legend) legend.textContent = legendText(shown, markers, settings.onboardOverlay)
 
