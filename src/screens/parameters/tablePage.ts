@@ -12,7 +12,7 @@ import {
   selectField,
   textField,
 } from "../../ui/kit"
-import { pageHead } from "../../ui/parts/layout"
+import { foldCard, pageHead } from "../../ui/parts/layout"
 import { ALL_GROUPS, type Page, type TableView } from "./pageState"
 import type { ParameterTableRow } from "./tableRows"
 import type { ParameterTableSnapshot } from "./tableState"
@@ -105,16 +105,16 @@ function feedback({ error, progress, note, blocked }: ParameterTableSnapshot, lo
 function missingParameters({ pendingMissing, blocked, busy }: ParameterTableSnapshot): Markup {
   if (!pendingMissing) return html``
   const { ids, name } = pendingMissing
-  return html`
-    <details class="card parameter-missing" data-fold="missing">
-      <summary class="card-head">${ids.length} 项未找到 · ${name}</summary>
-      <div class="card-body">
-        <p>${ids.join("、")}</p>
-        <p>完成当前写入后，给飞控断电重启，再检查这些参数。</p>
+  return foldCard(
+    { key: "missing", title: `${ids.length} 项未找到 · ${name}` },
+    html`
+      <p class="parameter-missing">${ids.join("、")}</p>
+      <p>完成当前写入后，给飞控断电重启，再检查这些参数。</p>
+      <div class="actions">
         ${button("重新检查未找到项", { id: "parameter-retry", disabled: blocked !== "" || busy })}
         ${button("移除待补写记录", { id: "parameter-dismiss" })}
-      </div>
-    </details>`
+      </div>`,
+  )
 }
 
 export function directory({ rows, groups }: ParameterTableSnapshot, view: TableView): Markup {
