@@ -65,6 +65,14 @@ export function createScreen(options: ScreenOptions): Screen {
     const screen = shown
     if (screen) screen.frame ??= requestAnimationFrame(() => drawNow(screen))
   }
+  /** What somebody types is shown first, and what follows from it one display frame later. */
+  const redrawAfterTyping = () => {
+    const screen = shown
+    if (!screen) return
+    screen.frame ??= requestAnimationFrame(() => {
+      screen.frame = requestAnimationFrame(() => drawNow(screen))
+    })
+  }
   const unmount = () => {
     if (!shown) return
     const { frame, leave, left, root } = shown
@@ -88,7 +96,11 @@ export function createScreen(options: ScreenOptions): Screen {
       container.replaceChildren(root)
       shown = { container, root, variant, frame: undefined, leave: [], left: new AbortController() }
       for (const source of options.follow) shown.leave.push(source.subscribe(redraw))
-      for (const [name, handler] of Object.entries(options.on ?? {})) listen(root, name, handler)
+      for (const [name, handler] of Object.entries(options.on ?? {}))
+        listen(root, name, (element, event) => {
+          if (event.type === "input") redrawAfterTyping()
+          handler(element, event)
+        })
       drawNow(shown)
       const leave = options.shown?.(root)
       if (leave) shown.leave.push(leave)

@@ -157,12 +157,8 @@ export function createParametersScreen(model: ParameterTableModel, host: Paramet
         isComposing = false
         screen.redraw()
       },
-      "input #parameter-search": field => {
-        // The typed letter is shown first, and what it finds one frame later.
-        requestAnimationFrame(() =>
-          show({ ...view, search: field.value ?? "", group: ALL_GROUPS, page: 0 }, TOP),
-        )
-      },
+      "input #parameter-search": ({ value = "" }) =>
+        show({ ...view, search: value, group: ALL_GROUPS, page: 0 }, TOP),
       "change #parameter-only-drafts": ({ checked = false }) =>
         show({ ...view, onlyDrafts: checked, page: 0 }, TOP),
       "input [data-draft]": ({ dataset, value = "" }) =>
