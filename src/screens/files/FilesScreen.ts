@@ -3,10 +3,11 @@
 import "./files.css"
 import type { PageView } from "../../contracts/pages"
 import { errorText } from "../../protocol/errorText"
-import { createScreen } from "../../ui/kit"
+import { sameItems } from "../../protocol/sameItems"
+import { corvanePatchHTML, createScreen } from "../../ui/kit"
 import { askEntryName } from "./askEntryName"
 import type { FileManagerModel } from "./FileManagerModel"
-import { filesPage } from "./filesPage"
+import { fileList, filesPage, folderFoot } from "./filesPage"
 
 const MASS_STORAGE_QUESTION =
   "飞控将重启为 USB 大容量存储设备，当前连接会断开。请通过 USB 连接飞控；此模式需要固件及硬件支持。使用完毕后先安全弹出磁盘，再将飞控完全断电并重新上电以恢复正常模式。是否继续？"
@@ -109,9 +110,25 @@ export function createFilesScreen(model: FileManagerModel, connectionRevision: (
     if (await confirmed(FORMAT_QUESTION, "确认格式化存储器", "格式化并清空")) await model.format()
   }
 
+  let listDrawnFrom: readonly unknown[] = []
+
+  /** A download tells of itself with every packet, and a card may hold a thousand files: they stay as they are. */
+  const drawFolder = (root: HTMLElement) => {
+    const state = model.getSnapshot()
+    const [list, foot] = ["body", "foot"].map(part => root.querySelector(`.file-folder > .card-${part}`))
+    if (!list || !foot) return
+    corvanePatchHTML(foot, folderFoot(state))
+    const { progress: _, ...shown } = state
+    const madeFrom = [list, ...Object.values(shown)]
+    if (sameItems(listDrawnFrom, madeFrom)) return
+    listDrawnFrom = madeFrom
+    corvanePatchHTML(list, fileList(state))
+  }
+
   const screen = createScreen({
     follow: [model],
     draw: () => filesPage(model.getSnapshot(), pageError),
+    drawn: drawFolder,
     shown: () => {
       left = new AbortController()
       model.setActive(true)

@@ -1,4 +1,5 @@
-// The file screen as markup: where to look, what to do here, and what is in the folder.
+// The file screen as markup: where to look, what to do here, and what is in the folder. The list of files and the
+// line below it are drawn into their places by themselves.
 import type { RemoteEntry, TransferProgress } from "../../contracts/files"
 import {
   describeRemotePath,
@@ -84,8 +85,32 @@ function tools(locks: Locks): Markup {
     </div>`
 }
 
-/** Stands in the place of the notes below the list, so that the list doesn't move. */
-function runningAction({ busy, progress: transfer }: FileManagerState): Markup {
+function folder({ path, entries, loaded }: FileManagerState, locks: Locks): Markup {
+  return html`
+    <section class="card flush file-folder">
+      <header class="card-head">
+        ${button("↑ 上一级", {
+          id: "file-up",
+          "aria-label": "返回上级目录",
+          disabled: locks.all || path === "/" || !path.includes("/"),
+        })}
+        <span>当前目录</span><code>${path}</code>
+        <div class="card-aside">${loaded ? `${entries.length} 项` : "未读取"}</div>
+      </header>
+      <div class="card-body" data-island></div>
+      <footer class="card-foot" data-island></footer>
+    </section>`
+}
+
+export function fileList(state: FileManagerState): Markup {
+  const locks = findLocks(state)
+  const rows = state.entries.map(entry => describeEntry(entry, locks))
+  return dataTable(`${state.path} 目录文件`, COLUMNS, rows, explainNothing(state))
+}
+
+/** What runs, in the place of the notes, so that the list doesn't move. */
+export function folderFoot({ busy, progress: transfer }: FileManagerState): Markup {
+  if (!busy) return NOTES
   if (!transfer) return progress(undefined, { label: busy, text: `${busy} · 请稍候…` })
   const { bytesReceived, totalBytes } = transfer
   return progress(totalBytes > 0 ? (100 * bytesReceived) / totalBytes : undefined, {
@@ -99,31 +124,6 @@ const describeTransfer = ({ bytesReceived, totalBytes }: TransferProgress): stri
   totalBytes > 0
     ? `${formatByteSize(bytesReceived)} / ${formatByteSize(totalBytes)}`
     : `${formatByteSize(bytesReceived)} · 大小由读取结果确定`
-
-function folder(state: FileManagerState, locks: Locks): Markup {
-  const { path, entries, loaded } = state
-  return html`
-    <section class="card flush file-folder">
-      <header class="card-head">
-        ${button("↑ 上一级", {
-          id: "file-up",
-          "aria-label": "返回上级目录",
-          disabled: locks.all || path === "/" || !path.includes("/"),
-        })}
-        <span>当前目录</span><code>${path}</code>
-        <div class="card-aside">${loaded ? `${entries.length} 项` : "未读取"}</div>
-      </header>
-      <div class="card-body">
-        ${dataTable(
-          `${path} 目录文件`,
-          COLUMNS,
-          entries.map(entry => describeEntry(entry, locks)),
-          explainNothing(state),
-        )}
-      </div>
-      <footer class="card-foot">${state.busy ? runningAction(state) : NOTES}</footer>
-    </section>`
-}
 
 const NOTES = html`
         <p>SD 卡 / 闪存目录由固件决定。格式化将清空整个存储介质，包括日志、脚本与地形数据；删除文件夹会一并删除其中所有文件和子文件夹。</p>

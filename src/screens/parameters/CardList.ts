@@ -1,8 +1,8 @@
 // The cards of one page, each drawn by itself: a keystroke in one leaves the others alone. New cards come a few
 // in each display frame, the first ones first, so that typing in the search field never has to wait for them.
+import { sameItems } from "../../protocol/sameItems"
 import { html, type Markup } from "../../ui/kit"
 import { corvanePatchHTML } from "../../ui/patch"
-import { sameItems } from "./sameItems"
 
 /** What drawing may take of a frame; the rest belongs to layout and paint. */
 const FRAME_BUDGET_MS = 3
