@@ -45,7 +45,7 @@ async function measure(): Promise<void> {
   const after = await usedSeconds()
   const share = (part: keyof typeof after) =>
     `${(((after[part] - before[part]) / MEASURED_S) * 100).toFixed(1)} %`
-  console.log(`The page takes ${share("page")} of one core, its main thread ${share("thread")}`)
+  console.log(`Its code and layout take ${share("thread")} of one core, its whole process ${share("page")}`)
 
   stopSending()
   await app.close()

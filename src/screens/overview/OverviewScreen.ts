@@ -8,8 +8,10 @@ import { attitudeCard, DIAL_ID } from "./attitudeCard"
 import { dataCard, PICK_BUTTON_ID } from "./dataCard"
 import { openFieldPicker } from "./FieldPicker"
 import { identityCard } from "./identityCard"
+import { fillLiveTexts } from "./liveTexts"
 import { numberOf } from "./readings"
 import { messagesCard, preArmCard, processorCard } from "./statusCards"
+import { moveTapes } from "./tapes"
 
 export type OverviewPorts = {
   readonly overview: SnapshotSource<OverviewSnapshot> & {
@@ -28,6 +30,7 @@ const place = (name: CardName): Markup =>
 
 export function createOverviewScreen({ overview, labels, isSimulated }: OverviewPorts): PageView {
   let closePicker = () => {}
+  const drawnCards = new WeakMap<Element, string>()
   return createScreen({
     follow: [overview],
     draw: () => html`
@@ -47,8 +50,13 @@ export function createOverviewScreen({ overview, labels, isSimulated }: Overview
         data: dataCard(now, labels.fields, isSimulated()),
       }
       for (const element of root.querySelectorAll<HTMLElement>(".overview-place")) {
-        corvanePatchHTML(element, cards[element.dataset.row as CardName])
+        const text = String(cards[element.dataset.row as CardName])
+        if (drawnCards.get(element) === text) continue
+        corvanePatchHTML(element, text)
+        drawnCards.set(element, text)
       }
+      fillLiveTexts(root, now)
+      moveTapes(root, now.hud)
       const { roll, pitch, yaw } = now.attitude
       const dial = root.querySelector<HTMLCanvasElement>(`#${DIAL_ID}`)
       drawCorvaneAttitude(dial, numberOf(roll), numberOf(pitch), numberOf(yaw))

@@ -1,6 +1,7 @@
 // The values that the user has chosen to see, as tiles.
 import type { OverviewLabels, OverviewSnapshot } from "../../contracts/pages"
 import { button, card, html, icon, type Markup, reading } from "../../ui/kit"
+import { live } from "./liveTexts"
 import { MAX_SELECTED_FIELDS } from "./quickFields"
 
 /** From so many tiles on, they are drawn lower. */
@@ -35,7 +36,7 @@ export function dataCard(
     html`
       <div class="tiles" style="--columns:${Math.min(count, MAX_COLUMNS)}"${count > ROOMY_TILES && html` data-dense`}>
         ${selectedFields.map(field =>
-          reading(fieldLabel(labels, field), field.text, {
+          reading(fieldLabel(labels, field), live(`field.${field.id}`), {
             unit: field.unit,
             state: field.state,
             source: field.source,

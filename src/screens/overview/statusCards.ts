@@ -1,8 +1,8 @@
 // The cards at the side and below the instrument: what keeps the vehicle from arming, its processor, its words.
 import type { OverviewSnapshot } from "../../contracts/pages"
-import { attributes, card, html, type Markup } from "../../ui/kit"
+import { card, html, type Markup } from "../../ui/kit"
 import { messageList } from "../../ui/messageList"
-import { numberOf } from "./readings"
+import { live } from "./liveTexts"
 
 export type PreArmVerdict = {
   readonly status: string
@@ -45,17 +45,16 @@ export function preArmCard(overview: OverviewSnapshot): Markup {
 }
 
 export function processorCard({ cpu }: OverviewSnapshot): Markup {
-  const { load, loopRateConfigured, temperature } = cpu
   return card(
     { title: "CPU 状态", icon: "chip", aside: "负载", className: "processor" },
     html`
-      <div class="load" data-state="${load.state}">
-        <p><b>${load.text}</b><small>%</small></p>
-        <progress max="100" aria-label="CPU 负载"${attributes({ value: numberOf(load) ?? 0 })}></progress>
+      <div class="load" data-state="${cpu.load.state}">
+        <p><b>${live("cpu.load")}</b><small>%</small></p>
+        <progress max="100" value="0" aria-label="CPU 负载" data-live="cpu.load"></progress>
       </div>
       <div class="processor-foot">
-        <span title="SCHED_LOOP_RATE 参数为配置值，不是实测主循环频率">主循环（设定） ${loopRateConfigured.text} Hz</span>
-        <span title="MCU_STATUS：未收到或过期显示 —">MCU ${temperature.text} °C</span>
+        <span title="SCHED_LOOP_RATE 参数为配置值，不是实测主循环频率">主循环（设定） ${live("cpu.loopRateConfigured")} Hz</span>
+        <span title="MCU_STATUS：未收到或过期显示 —">MCU ${live("cpu.temperature")} °C</span>
       </div>`,
   )
 }

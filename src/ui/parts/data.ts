@@ -85,7 +85,7 @@ export type ReadingOptions = {
 }
 
 /** One live value. Its place doesn't move when the value gets a digit more, or goes missing ("—"). */
-export function reading(caption: string, text: string, options: ReadingOptions = {}): Markup {
+export function reading(caption: string, text: Content, options: ReadingOptions = {}): Markup {
   const { unit, state = "valid", source } = options
   return html`
     <div class="reading" data-state="${state}"${attributes(options.attributes ?? {})}>
