@@ -1,6 +1,7 @@
 // The installed browser as a process of ours: how it is started, and how it ends.
 import { type ChildProcess, spawn } from "node:child_process"
 import type { Readable, Writable } from "node:stream"
+import { allowDownloads } from "./allowDownloads"
 import { DevToolsPipe } from "./DevToolsPipe"
 
 export type BrowserSettings = {
@@ -37,6 +38,7 @@ export class BrowserProcess {
       ...(settings.debuggingPort ? ["--remote-debugging-port=0"] : []),
       ...(settings.headless ? ["--headless=new", "--disable-dev-shm-usage"] : []),
     ]
+    allowDownloads(settings.profileFolder)
     const child = spawn(settings.executable, [...ownArguments, ...windowArguments(settings, firstWindow)], {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // A group of its own: Ctrl+C in the terminal reaches the host alone, which ends the browser in order.
