@@ -11,6 +11,7 @@ export type RemoteEntry = {
 }
 
 export type TransferProgress = {
+  /** By whoever the file goes to. */
   readonly bytesReceived: number
   /** 0 when the size is not known. */
   readonly totalBytes: number
@@ -33,7 +34,9 @@ export type RemoteReadOptions = {
 export type RemoteBurstOptions = Omit<RemoteReadOptions, "byteLimit">
 
 /** An existing file is replaced unless `overwrite` is false. */
-export type RemoteUploadOptions = { readonly overwrite?: boolean }
+export type RemoteUploadOptions = Pick<RemoteReadOptions, "signal" | "onProgress"> & {
+  readonly overwrite?: boolean
+}
 
 /** The vehicle's files. Operations queue up: one runs at a time. */
 export type RemoteFileClient = {

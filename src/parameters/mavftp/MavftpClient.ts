@@ -112,7 +112,7 @@ export class MavftpClient implements RemoteFileClient {
       const target = checkedPath(path, refusal)
       if (!fitsOneRequest(target)) throw new Error(refusal)
       await this.#clearStaleSessions(this.#timeoutMs)
-      await uploadFile(request => this.#ask(request), target, bytes, options.overwrite ?? true)
+      await uploadFile(request => this.#ask(request), target, bytes, options)
     })
   }
 

@@ -54,7 +54,7 @@ export class MavftpAbortError extends Error {
   readonly aborted = true
 
   constructor() {
-    super("MAVFTP burst download was aborted.")
+    super("The file transfer was cancelled.")
   }
 }
 

@@ -1,8 +1,15 @@
 // Writing a file so that the vehicle never holds half of it under its own name: a half-written script would run
 // at the next start. The new content arrives under a temporary name, the old file moves aside, the new one
 // takes its place, and the old one goes last. (A card refuses to rename a file onto an existing one.)
+import type { RemoteUploadOptions } from "../../contracts/files"
 import { MAV_FTP_ERR, MAV_FTP_OPCODE } from "../../protocol/enumerations"
-import { isRefusal, MavftpRequestError, MavftpUploadError, MavftpUploadRejectedError } from "./errors"
+import {
+  isRefusal,
+  MavftpAbortError,
+  MavftpRequestError,
+  MavftpUploadError,
+  MavftpUploadRejectedError,
+} from "./errors"
 import type { FtpRequest } from "./FtpRequests"
 import { encodePaths, fitsOneRequest } from "./paths"
 import type { FtpPayload } from "./payload"
@@ -18,17 +25,18 @@ export async function uploadFile(
   ask: Ask,
   path: string,
   bytes: Uint8Array,
-  overwrite: boolean,
+  options: RemoteUploadOptions = {},
 ): Promise<void> {
-  if (VIRTUAL_FILE.test(path)) return writeFile(ask, path, path, bytes, overwrite)
+  const { overwrite = true } = options
+  if (VIRTUAL_FILE.test(path)) return writeFile(ask, path, path, bytes, options)
   const isThere = await exists(ask, path)
   if (isThere && !overwrite) throw new MavftpRequestError(MAV_FTP_ERR.FILE_EXISTS)
   const arriving = `${path}.new~`
   const aside = `${path}.old~`
-  if (!(await canRename(ask, arriving))) return writeInPlace(ask, path, bytes, isThere)
+  if (!(await canRename(ask, arriving))) return writeInPlace(ask, path, bytes, isThere, options)
   let isOldAside = false
   try {
-    await writeFile(ask, arriving, path, bytes, true)
+    await writeFile(ask, arriving, path, bytes, { ...options, overwrite: true })
     if (isThere) {
       await succeeds(remove(ask, aside))
       // From here on only an answer tells under which name the old file stands.
@@ -55,9 +63,15 @@ function describeRemains(isThere: boolean, oldName: string, newName: string): st
 }
 
 /** For vehicles that can't rename. Here a failure costs the old file, and says so. */
-async function writeInPlace(ask: Ask, path: string, bytes: Uint8Array, isThere: boolean): Promise<void> {
+async function writeInPlace(
+  ask: Ask,
+  path: string,
+  bytes: Uint8Array,
+  isThere: boolean,
+  options: RemoteUploadOptions,
+): Promise<void> {
   try {
-    await writeFile(ask, path, path, bytes, true)
+    await writeFile(ask, path, path, bytes, { ...options, overwrite: true })
   } catch (error) {
     const isGone = await succeeds(remove(ask, path))
     const lost = isThere ? "原文件已被覆盖。" : ""
@@ -71,7 +85,7 @@ async function writeFile(
   path: string,
   shownPath: string,
   bytes: Uint8Array,
-  overwrite: boolean,
+  { overwrite = true, signal, onProgress }: RemoteUploadOptions,
 ): Promise<void> {
   const create = { opcode: MAV_FTP_OPCODE.CREATE_FILE, data: encodePaths(path) }
   const { session } = await ask(create).catch(async (error: unknown) => {
@@ -82,8 +96,10 @@ async function writeFile(
   const close = () => ask({ opcode: MAV_FTP_OPCODE.TERMINATE_SESSION, session })
   try {
     for (let offset = 0; offset < bytes.length; offset += MAVFTP_CHUNK_BYTES) {
+      if (signal?.aborted) throw new MavftpAbortError()
       const data = bytes.subarray(offset, offset + MAVFTP_CHUNK_BYTES)
       await ask({ opcode: MAV_FTP_OPCODE.WRITE_FILE, session, offset, data })
+      onProgress?.({ bytesReceived: offset + data.length, totalBytes: bytes.length })
     }
   } catch (error) {
     await succeeds(close())

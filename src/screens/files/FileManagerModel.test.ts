@@ -54,7 +54,7 @@ test("a cancelled download saves nothing, and says only that", async () => {
   vehicle.files.set("@SYS/tasks.txt", new Uint8Array(500_000))
   const download = files.download("@SYS/tasks.txt")
   await clock.passAsync(200)
-  files.cancelDownload()
+  files.cancelTransfer()
   expect(files.getSnapshot()).toMatchObject({ notice: "正在取消下载…" })
   await clock.passAsync(1000)
   await download
@@ -93,6 +93,23 @@ test("an armed vehicle's files can be read, but not changed", async () => {
   expect(await run(() => files.remove("/APM/scripts/a.lua"))).toBe(refusal)
   expect(await run(() => files.format())).toBe(refusal)
   expect(namesOn(vehicle)).toHaveLength(3)
+})
+
+test("an upload tells how far it is, and a cancelled one leaves nothing behind", async () => {
+  const { files, run, vehicle, clock } = await openFiles()
+  await run(() => files.navigate("/APM/scripts"))
+  const before = namesOn(vehicle)
+  const upload = files.upload("a.lua", async () => new Uint8Array(100_000), true)
+  await clock.passAsync(1000)
+  const { progress } = files.getSnapshot()
+  expect(progress?.totalBytes).toBe(100_000)
+  expect(progress?.bytesReceived).toBeGreaterThan(0)
+  files.cancelTransfer()
+  expect(files.getSnapshot().notice).toBe("正在取消上传…")
+  await clock.passAsync(2000)
+  await upload
+  expect(files.getSnapshot()).toMatchObject({ busy: "", notice: "", error: "上传已取消。原文件未改动。" })
+  expect(namesOn(vehicle)).toEqual(before)
 })
 
 test("a lost link ends an upload, and says that nobody knows what became of it", async () => {

@@ -5,7 +5,6 @@ import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts
 import type { ExpertSwitch, PageController } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { isLinkUp } from "../../parameters/drafts/toolGate"
-import { MavftpAbortError } from "../../parameters/mavftp/errors"
 import { massStorageSupport } from "../../parameters/mavftp/massStorageSupport"
 import {
   childRemotePath,
@@ -56,7 +55,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
   /** Rises whenever the link ends or changes. */
   #epoch = 0
   #isShown = false
-  #download: AbortHandle | undefined
+  #transfer: AbortHandle | undefined
 
   constructor(host: FileManagerHost) {
     this.#host = host
@@ -101,8 +100,8 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
 
   #cutOff(): void {
     this.#epoch++
-    this.#download?.abort()
-    this.#download = undefined
+    this.#transfer?.abort()
+    this.#transfer = undefined
   }
 
   /** The first listing starts by itself. After an error the user decides. */
@@ -153,21 +152,26 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     const { name, kind } = this.#entry(path)
     if (kind !== "file") throw new Error("请选择文件。")
     await this.#run(`下载 ${name}`, async (runtime, current) => {
-      const handle = this.#host.createAbort()
-      this.#download = handle
-      this.#patch({ progress: { bytesReceived: 0, totalBytes: 0 } })
-      const report = (progress: TransferProgress) => current() && this.#patch({ progress })
-      const bytes = await runtime.downloadRemoteFileBurst(path, report, { signal: handle.signal })
-      if (!current() || handle.signal.aborted) return
+      const { signal, onProgress } = this.#startTransfer("下载", 0, current)
+      const bytes = await runtime.downloadRemoteFileBurst(path, onProgress, { signal })
+      if (!current() || signal.aborted) return
       await this.#host.saveFile(name, bytes)
       if (current()) this.#patch({ notice: `已下载 ${name}` })
     })
   }
 
-  cancelDownload(): void {
-    if (!this.#download) return
-    this.#download.abort()
-    this.#patch({ notice: "正在取消下载…" })
+  cancelTransfer(): void {
+    if (!this.#transfer) return
+    this.#transfer.abort()
+    this.#patch({ notice: `正在取消${this.getSnapshot().transfer}…` })
+  }
+
+  /** From here on the user sees how far the file is, and can cancel. */
+  #startTransfer(transfer: FileManagerState["transfer"], totalBytes: number, current: Current) {
+    this.#transfer = this.#host.createAbort()
+    this.#patch({ transfer, progress: { bytesReceived: 0, totalBytes } })
+    const onProgress = (progress: TransferProgress) => void (current() && this.#patch({ progress }))
+    return { signal: this.#transfer.signal, onProgress }
   }
 
   async upload(name: string, readBytes: () => Promise<Uint8Array>, overwrite = false): Promise<void> {
@@ -181,7 +185,8 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
       if (there && (there.kind === "directory" || !overwrite))
         throw new Error("目标名称已存在，请刷新目录并确认覆盖文件。")
       this.#checkConditions("操作条件已变化，请重新确认上传。")
-      await runtime.uploadRemoteFile(target, bytes, { overwrite })
+      const transfer = this.#startTransfer("上传", bytes.length, current)
+      await runtime.uploadRemoteFile(target, bytes, { overwrite, ...transfer })
       await this.#succeed(runtime, current, `已上传 ${name}`, path)
     })
   }
@@ -324,10 +329,10 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     } catch (error) {
       if (current()) this.#patch({ error: fileManagerErrorText(error) })
       // "Cancelling" is over.
-      if (current() && error instanceof MavftpAbortError) this.#patch({ notice: "" })
+      if (current() && this.#transfer?.signal.aborted) this.#patch({ notice: "" })
     }
     if (!current()) return
-    this.#download = undefined
+    this.#transfer = undefined
     this.#patch({ busy: "", progress: undefined })
   }
 

@@ -16,6 +16,8 @@ export type FileManagerState = {
   readonly notice: string
   /** Of the running download. */
   readonly progress: TransferProgress | undefined
+  /** Which way the file of `progress` goes. */
+  readonly transfer: "下载" | "上传"
   /** A directory that was asked for and doesn't exist, but could. */
   readonly missingDirectory: string | undefined
 }
@@ -26,6 +28,7 @@ export const NOTHING_LISTED = {
   loaded: false,
   busy: "",
   progress: undefined,
+  transfer: "下载",
   missingDirectory: undefined,
 } satisfies Partial<FileManagerState>
 

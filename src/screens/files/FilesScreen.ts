@@ -145,7 +145,7 @@ export function createFilesScreen(model: FileManagerModel, connectionRevision: (
       "click [data-delete]": ({ dataset }) => void act(() => remove(dataset.delete ?? "")),
       "click #file-refresh": () => void act(() => open(model.getSnapshot().path)),
       "click #file-up": () => void act(() => model.up()),
-      "click #file-cancel": () => model.cancelDownload(),
+      "click #file-cancel": () => model.cancelTransfer(),
       "click #file-new-folder": () => void act(createFolder),
       "click #file-create-missing": () => void act(offerMissingDirectory),
       "click #file-mass-storage": () => void act(enterMassStorage),

@@ -20,6 +20,8 @@ const ACCESS_DENIED =
 
 export function fileManagerErrorText(error: unknown): string {
   if (error instanceof MavftpAbortError) return "下载已取消。"
+  if (error instanceof MavftpUploadError && error.cause instanceof MavftpAbortError)
+    return `上传已取消。${error.remains}`
   if (error instanceof MavftpUploadError)
     return `${fileManagerErrorText(error.cause).replace(/[。.]$/, "")}。${error.remains}`
   if (!(error instanceof MavftpRequestError)) return error instanceof Error ? error.message : String(error)

@@ -109,14 +109,14 @@ export function fileList(state: FileManagerState): Markup {
 }
 
 /** What runs, in the place of the notes, so that the list doesn't move. */
-export function folderFoot({ busy, progress: transfer }: FileManagerState): Markup {
+export function folderFoot({ busy, transfer, progress: done }: FileManagerState): Markup {
   if (!busy) return NOTES
-  if (!transfer) return progress(undefined, { label: busy, text: `${busy} · 请稍候…` })
-  const { bytesReceived, totalBytes } = transfer
+  if (!done) return progress(undefined, { label: busy, text: `${busy} · 请稍候…` })
+  const { bytesReceived, totalBytes } = done
   return progress(totalBytes > 0 ? (100 * bytesReceived) / totalBytes : undefined, {
     label: busy,
-    text: `${busy} · ${describeTransfer(transfer)}`,
-    actions: button("取消下载", { id: "file-cancel" }),
+    text: `${busy} · ${describeTransfer(done)}`,
+    actions: button(`取消${transfer}`, { id: "file-cancel" }),
   })
 }
 
