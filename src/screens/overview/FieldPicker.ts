@@ -62,6 +62,10 @@ export function openFieldPicker(options: FieldPickerOptions): () => void {
     try {
       options.apply(pending)
     } catch {
+      // What was ticked may be gone since: the link came back, or another vehicle is there.
+      catalogue = listFields(options)
+      pending = pending.filter(id => catalogue.some(entry => entry.id === id))
+      draw()
       return
     }
     close()

@@ -30,8 +30,8 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   #followed: Followed | undefined
   #received = new ReceivedMessages()
   #cells: KnownCells = {}
-  /** The vehicle's last heartbeat, or when we began to wait for one. */
-  #heartbeatAtMs = 0
+  /** Since when all that is known was received. */
+  #sinceMs = 0
   #selectedIds: readonly string[] = DEFAULT_OVERVIEW_FIELDS
   #snapshot: OverviewSnapshot
 
@@ -58,12 +58,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
         if (this.#followed !== followed || followed.snapshot?.connection.kind !== "connected") return
         // Pieces of a log on its way would fill the catalogue with noise.
         if (envelope.message.type === "LOG_DATA") return
-        const nowMs = this.#clock.nowUnixMs()
-        const { vehicle } = followed.snapshot
-        this.#received.hear(envelope, vehicle, nowMs)
-        const { type } = envelope.message
-        if (type === "HEARTBEAT" && envelope.header.systemId === vehicle?.systemId)
-          this.#heartbeatAtMs = nowMs
+        this.#received.hear(envelope, followed.snapshot.vehicle, this.#clock.nowUnixMs())
       }),
     )
     this.publish()
@@ -81,7 +76,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   resetReadings(): void {
     this.#received = new ReceivedMessages()
     this.#cells = {}
-    this.#heartbeatAtMs = this.#clock.nowUnixMs()
+    this.#sinceMs = this.#clock.nowUnixMs()
     const kept = this.#selectedIds.filter(id => OVERVIEW_QUICK_FIELDS.some(field => field.id === id))
     this.#selectedIds = kept.length > 0 ? kept : DEFAULT_OVERVIEW_FIELDS
   }
@@ -129,10 +124,11 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
     const totalV = numberOf(readings.voltage)
     // Guessed once: a battery that runs low must not lose a cell.
     if (totalV !== undefined) this.#cells = { inferred: inferCells(totalV), ...this.#cells }
+    const heartbeatAtMs = this.#received.last("HEARTBEAT")?.receivedAtMs ?? this.#sinceMs
     return overviewSnapshot({
       nowMs,
       runtime,
-      silent: !isCurrent(this.#heartbeatAtMs, nowMs),
+      silent: !isCurrent(heartbeatAtMs, nowMs),
       received: this.#received,
       read,
       readings,

@@ -1,6 +1,6 @@
 // A drawing of the connected board, from what its catalogue entry tells: its processor and its outputs.
 import type { BoardResource } from "../../contracts/pages"
-import { html, type Markup } from "../../ui/kit"
+import { html, icon, type Markup } from "../../ui/kit"
 
 const FOREIGN_BOARD =
   "如果您的飞控与图片不相符，则您很可能是盗版飞控的受害者，请在使用过程中加倍小心可能的问题"
@@ -10,7 +10,7 @@ export function boardPicture(board: BoardResource | undefined): Markup {
   return html`
     <figure class="board-picture">
       <svg viewBox="0 0 200 108" role="img" aria-label="${board.name}">${drawing(board)}</svg>
-      <figcaption title="${FOREIGN_BOARD}">${board.name} · 系列参考图</figcaption>
+      <figcaption>${board.name} · 系列参考图 <span role="img" title="${FOREIGN_BOARD}" aria-label="${FOREIGN_BOARD}">${icon("info")}</span></figcaption>
     </figure>`
 }
 
