@@ -4,7 +4,7 @@ import { sampleOverview } from "../../ui/gallery/sampleOverview"
 import { fillLiveTexts, live } from "./liveTexts"
 
 test("a unit stays where it is when the number before it gets round", () => {
-  document.body.innerHTML = `<p class="overview">${live("hud.altitude")}<small>m</small></p>`
+  document.body.innerHTML = `<div class="overview"><p>${live("hud.altitude")}<small>m</small></p></div>`
   const unitX = (text: string) => {
     const altitude = { ...sampleOverview.hud.altitude, text }
     fillLiveTexts(document, { ...sampleOverview, hud: { ...sampleOverview.hud, altitude } })
