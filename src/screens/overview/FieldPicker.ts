@@ -95,7 +95,7 @@ function fieldList(entries: readonly Entry[], pending: readonly string[]): Marku
   })}`
 }
 
-export function countText(catalogueSize: number, count: number): string {
+function countText(catalogueSize: number, count: number): string {
   const hint = count === 0 ? " · 至少选择一项" : count >= MAX_SELECTED_FIELDS ? " · 已达上限" : ""
   return `目录 ${catalogueSize} 项 · 已选 ${count} / ${MAX_SELECTED_FIELDS} 项${hint}`
 }
