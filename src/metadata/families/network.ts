@@ -47,6 +47,8 @@ const NETWORK_OPTION_BITS: readonly ParameterOption[] = [
   { value: 7, label: "Capture packets to file" },
 ]
 
+const SERIAL_PROTOCOL_OPTIONS = buildSerialProtocolOptions()
+
 const OCTET = { range: [0, 255], step: 1 } as const
 const OCTETS = [0, 1, 2, 3]
 
@@ -90,7 +92,7 @@ function endpointRows(port: number): DefinitionRow[] {
   const enabled = { visibleWhen: { paramId: `${prefix}TYPE`, in: [1, 2, 3, 4] } }
   return [
     [`${prefix}TYPE`, `Endpoint ${port} type`, { reboot: true, options: NETWORK_PORT_TYPE_OPTIONS }, `Network serial port ${port}. Client types need a destination IP; server types bind locally.`],
-    [`${prefix}PROTOCOL`, `Endpoint ${port} protocol`, { reboot: true, options: buildSerialProtocolOptions(), ...enabled }, `Protocol carried over network port ${port} (same list as a SERIALn_PROTOCOL).`],
+    [`${prefix}PROTOCOL`, `Endpoint ${port} protocol`, { reboot: true, options: SERIAL_PROTOCOL_OPTIONS, ...enabled }, `Protocol carried over network port ${port} (same list as a SERIALn_PROTOCOL).`],
     ...OCTETS.map((index): DefinitionRow => [`${prefix}IP${index}`, `Endpoint ${port} IP · byte ${index + 1}`, { ...OCTET, ...enabled }, `Endpoint ${port}'s IP address. Only needed for CLIENT types (the destination to connect/send to). Leave it 0.0.0.0 for server types — the server binds all interfaces and any client may connect.`]),
     [`${prefix}PORT`, `Endpoint ${port} port`, { range: [0, 65535], step: 1, ...enabled }, `TCP/UDP port number for network port ${port}.`],
   ]

@@ -50,10 +50,13 @@ export function buildRcOptionDefinitions(first: number, last: number): Definitio
     range(first, last).map(channel => [
       `RC${channel}_OPTION`,
       `CH${channel} Function`,
-      { options: buildRcAuxFunctionOptions() },
+      {},
       `Auxiliary function assigned to RC channel ${channel}. With Do Nothing the flight controller does not use the channel.`,
     ]),
-    { notes: ["Assigning the same function to two channels is undefined — clear the old channel first."] },
+    {
+      options: buildRcAuxFunctionOptions(),
+      notes: ["Assigning the same function to two channels is undefined — clear the old channel first."],
+    },
   )
 }
 

@@ -1,4 +1,6 @@
 // Soaring in thermals, and keeping clear of other aircraft.
+
+import { type Definitions, definitions } from "../../tables/definitions"
 import {
   ADSB_EMITTER_TYPE_NAMES,
   ADSB_LATERAL_OFFSET_NAMES,
@@ -12,10 +14,9 @@ import {
   AVOIDANCE_FAIL_ACTION_NAMES,
   AVOIDANCE_RECOVERY_NAMES,
   AVOIDANCE_WARN_ACTION_NAMES,
-} from "../../profiles/plane/adsbNames"
-import { PLANE_DISABLE_ENABLE_NAMES } from "../../profiles/plane/names"
-import { ADSB_AVOIDANCE_NOTES, ADSB_NOTES, SOARING_NOTES } from "../../profiles/plane/notes"
-import { type Definitions, definitions } from "../../tables/definitions"
+} from "./adsbNames"
+import { PLANE_DISABLE_ENABLE_NAMES } from "./names"
+import { ADSB_AVOIDANCE_NOTES, ADSB_NOTES, SOARING_NOTES } from "./notes"
 
 // biome-ignore format: one definition a line
 export const SOARING: Definitions = definitions("soaring", [

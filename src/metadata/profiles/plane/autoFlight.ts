@@ -1,5 +1,8 @@
 // How a plane flies by itself: height and speed, tracks, missions and landings.
-import { LAND_THEN_NEUTRAL_NAMES, LANDING_TYPE_NAMES, RTL_AUTOLAND_NAMES } from "../../profiles/plane/names"
+
+import { type Definitions, definitions } from "../../tables/definitions"
+import { DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
+import { LAND_THEN_NEUTRAL_NAMES, LANDING_TYPE_NAMES, RTL_AUTOLAND_NAMES } from "./names"
 import {
   AUTO_LANDING_NOTES,
   L1_NAVIGATION_NOTES,
@@ -7,9 +10,7 @@ import {
   TECS_LANDING_NOTES,
   TECS_NOTES,
   TECS_TAKEOFF_NOTES,
-} from "../../profiles/plane/notes"
-import { type Definitions, definitions } from "../../tables/definitions"
-import { DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
+} from "./notes"
 
 // biome-ignore format: one definition a line
 export const TECS: Definitions = definitions("tecs", [

@@ -1,4 +1,6 @@
 // How a QuadPlane changes between hover and forward flight: transitions, tiltrotors, tailsitters.
+
+import { type Definitions, definitions } from "../../tables/definitions"
 import {
   PLANE_DISABLE_ENABLE_NAMES,
   QUADPLANE_RTL_MODE_NAMES,
@@ -9,8 +11,7 @@ import {
   TAILSITTER_GAIN_SCALING_BIT_NAMES,
   TAILSITTER_INPUT_BIT_NAMES,
   TAILSITTER_MOTOR_BIT_NAMES,
-} from "../../profiles/plane/names"
-import { type Definitions, definitions } from "../../tables/definitions"
+} from "./names"
 
 // biome-ignore format: one definition a line
 export const TRANSITION: Definitions = definitions("vtol-transition", [

@@ -1,11 +1,14 @@
 // How a plane flies on its wings: surfaces, airspeed, throttle and automatic flight.
+
+import { type DefinitionRow, type Definitions, definitions } from "../../tables/definitions"
+import { DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
 import {
   AIRSPEED_SKIP_CAL_NAMES,
   AIRSPEED_TYPE_NAMES,
   AIRSPEED_USE_NAMES,
   AUTOTUNE_OPTION_BIT_NAMES,
   FIXED_WING_AUTOTUNE_AXIS_BIT_NAMES,
-} from "../../profiles/plane/names"
+} from "./names"
 import {
   AIRSPEED_NOTES,
   CONTROL_MIXING_NOTES,
@@ -13,9 +16,7 @@ import {
   FIXED_WING_AUTOTUNE_NOTES,
   FIXED_WING_RATE_GAIN_NOTES,
   PLANE_CRUISE_NOTES,
-} from "../../profiles/plane/notes"
-import { type DefinitionRow, type Definitions, definitions } from "../../tables/definitions"
-import { DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
+} from "./notes"
 
 const AXES = [
   ["RLL", "Roll", "aileron"],

@@ -1,5 +1,9 @@
 // QuadPlanes: planes with lift motors, tilting motors, or that sit on their tail.
-import { QUADPLANE_FRAME_CLASS_NAMES, QUADPLANE_MOTOR_PWM_TYPE_NAMES } from "../../profiles/plane/names"
+
+import { FRAME_TYPE_NAMES } from "../../tables/airframes"
+import { type DefinitionRow, type Definitions, definitions } from "../../tables/definitions"
+import { AUTOTUNE_AXIS_BIT_NAMES, DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
+import { QUADPLANE_FRAME_CLASS_NAMES, QUADPLANE_MOTOR_PWM_TYPE_NAMES } from "./names"
 import {
   QUADPLANE_AUTOTUNE_NOTES,
   QUADPLANE_DSHOT_NOTES,
@@ -11,10 +15,7 @@ import {
   VTOL_FILTER_NOTES,
   VTOL_POSITION_NOTES,
   VTOL_RATE_GAIN_NOTES,
-} from "../../profiles/plane/notes"
-import { FRAME_TYPE_NAMES } from "../../tables/airframes"
-import { type DefinitionRow, type Definitions, definitions } from "../../tables/definitions"
-import { AUTOTUNE_AXIS_BIT_NAMES, DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
+} from "./notes"
 
 const VTOL_AXES = [
   ["RLL", "Roll"],

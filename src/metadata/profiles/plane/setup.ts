@@ -1,16 +1,5 @@
 // Sensors, displays, receiver, battery, failsafes and logs of a plane.
-import {
-  PLANE_BATTERY_CRITICAL_ACTION_NAMES,
-  PLANE_BATTERY_LOW_ACTION_NAMES,
-  PLANE_LONG_FAILSAFE_ACTION_NAMES,
-  PLANE_SHORT_FAILSAFE_ACTION_NAMES,
-} from "../../profiles/plane/names"
-import {
-  BOARD_ORIENTATION_NOTES,
-  PLANE_FAILSAFE_ACTION_NOTES,
-  PLANE_FAILSAFE_TIMEOUT_NOTES,
-  PLANE_THROTTLE_FAILSAFE_NOTES,
-} from "../../profiles/plane/notes"
+
 import { type Definitions, definitions } from "../../tables/definitions"
 import {
   CELL_COUNT_NAMES,
@@ -63,6 +52,18 @@ import {
   GPS_RATE_NAMES,
   GPS_TYPE_NAMES,
 } from "../../tables/sensorsNames"
+import {
+  PLANE_BATTERY_CRITICAL_ACTION_NAMES,
+  PLANE_BATTERY_LOW_ACTION_NAMES,
+  PLANE_LONG_FAILSAFE_ACTION_NAMES,
+  PLANE_SHORT_FAILSAFE_ACTION_NAMES,
+} from "./names"
+import {
+  BOARD_ORIENTATION_NOTES,
+  PLANE_FAILSAFE_ACTION_NOTES,
+  PLANE_FAILSAFE_TIMEOUT_NOTES,
+  PLANE_THROTTLE_FAILSAFE_NOTES,
+} from "./notes"
 
 // biome-ignore format: one definition a line
 export const ARMING: Definitions = definitions("failsafe", [
