@@ -2,13 +2,7 @@
 import { FRAME_CLASS_NAMES, FRAME_TYPE_NAMES } from "../../tables/airframes"
 import { BOARD_ORIENTATION_OPTIONS } from "../../tables/boardRotations"
 import { type Definitions, definitions } from "../../tables/definitions"
-import {
-  GNSS_CONSTELLATION_NOTES,
-  GPS_AUTO_CONFIG_NOTES,
-  GPS_RATE_NOTES,
-  GPS_REDUNDANCY_NOTES,
-  GPS_TYPE_NOTES,
-} from "../../tables/notes"
+import { GNSS_CONSTELLATION_NOTES } from "../../tables/notes"
 import { DISABLED_ENABLED_NAMES } from "../../tables/outputsNames"
 import {
   CAMERA_AUTO_ONLY_NAMES,
@@ -17,11 +11,6 @@ import {
   COMPASS_DRIVER_BIT_NAMES,
   COMPASS_EXTERNAL_NAMES,
   GNSS_CONSTELLATION_BIT_NAMES,
-  GPS_AUTO_CONFIG_NAMES,
-  GPS_AUTO_SWITCH_NAMES,
-  GPS_PRIMARY_NAMES,
-  GPS_RATE_NAMES,
-  GPS_TYPE_NAMES,
   IMU_USE_NAMES,
 } from "../../tables/sensorsNames"
 import { SERIAL_PASSTHROUGH_PORT_NAMES } from "../../tables/serialPorts"
@@ -79,13 +68,7 @@ export const SERIAL_PASSTHROUGH: Definitions = definitions("ports", [
 ])
 
 // biome-ignore format: one definition a line
-export const GPS_AND_CAMERA: Definitions = definitions("peripherals", [
-  ["GPS_TYPE", "Primary GPS Type", { range: [0, 26], names: GPS_TYPE_NAMES, reboot: true, notes: GPS_TYPE_NOTES }, "Driver for the primary GPS receiver."],
-  ["GPS_TYPE2", "Secondary GPS Type", { range: [0, 26], names: GPS_TYPE_NAMES, reboot: true, notes: ["Disable this if no secondary GPS is attached. Reboot after changes before verifying redundancy.", ...GPS_TYPE_NOTES] }, "Driver for the secondary GPS receiver."],
-  ["GPS_AUTO_CONFIG", "GPS Auto Configure", { range: [0, 3], names: GPS_AUTO_CONFIG_NAMES, reboot: true, notes: GPS_AUTO_CONFIG_NOTES }, "Whether the autopilot writes its own settings into the GPS receiver at startup."],
-  ["GPS_AUTO_SWITCH", "GPS Auto Switch", { range: [0, 4], names: GPS_AUTO_SWITCH_NAMES, notes: GPS_REDUNDANCY_NOTES }, "How the autopilot chooses between two GPS receivers, or blends them."],
-  ["GPS_PRIMARY", "Primary GPS Select", { range: [0, 1], names: GPS_PRIMARY_NAMES, notes: GPS_REDUNDANCY_NOTES }, "Which receiver counts as the primary one when automatic switching is off."],
-  ["GPS_RATE_MS", "GPS Update Rate", { unit: "ms", range: [50, 200], step: 1, names: GPS_RATE_NAMES, reboot: true, notes: GPS_RATE_NOTES }, "Time between two position reports of the GPS receiver."],
+export const GPS_DETAILS_AND_CAMERA: Definitions = definitions("peripherals", [
   ["GPS_GNSS_MODE", "Primary GNSS Systems", { range: [0, 127], names: GNSS_CONSTELLATION_BIT_NAMES, bits: true, reboot: true, notes: GNSS_CONSTELLATION_NOTES }, "Which GNSS constellations the primary GPS should track. Leave all unchecked (0) to keep the receiver at its own configured default."],
   ["GPS_GNSS_MODE2", "Secondary GNSS Systems", { range: [0, 127], names: GNSS_CONSTELLATION_BIT_NAMES, bits: true, reboot: true, notes: GNSS_CONSTELLATION_NOTES }, "Which GNSS constellations the secondary GPS should track. Leave all unchecked (0) to keep the receiver at its own configured default."],
   ["CAM_TRIGG_TYPE", "Camera Trigger Type", { range: [0, 3], names: CAMERA_TRIGGER_TYPE_NAMES, reboot: true }, "How the camera shutter is triggered. Legacy camera parameter (renamed CAM1_TYPE on 4.2+); values differ from the modern camera-type enum."],

@@ -11,10 +11,17 @@ import {
 import { buildRcLogicDefinitions } from "../../families/rcLogic"
 import type { Definitions } from "../../tables/definitions"
 import { SERIAL_PORT_NOTES } from "../../tables/notes"
+import { GPS } from "../gpsReceivers"
 import { HARMONIC_NOTCHES, RATE_FILTERS, RATE_GAINS, SENSOR_FILTERS } from "./controller"
 import { MSP_DISPLAY, OSD, VIDEO_TRANSMITTER } from "./display"
 import { ACCELERATION_LIMITS, ACRO_RATES, FEEL_AND_LOITER, LOOP_AND_AUTOTUNE } from "./flightFeel"
-import { AIRFRAME, GPS_AND_CAMERA, IMU_SELECTION, MOUNTING_AND_COMPASS, SERIAL_PASSTHROUGH } from "./hardware"
+import {
+  AIRFRAME,
+  GPS_DETAILS_AND_CAMERA,
+  IMU_SELECTION,
+  MOUNTING_AND_COMPASS,
+  SERIAL_PASSTHROUGH,
+} from "./hardware"
 import { LOGGING, MOTOR_PROTOCOL, MOTORS_AND_SIGNALS } from "./outputs"
 import { MODE_CHANNEL, MODE_SLOTS, RECEIVER, STICK_ENDPOINTS } from "./radio"
 import { BATTERY, BATTERY_ACTIONS, BATTERY_LOW, FENCE, LINK_AND_EKF, RADIO_AND_ARMING } from "./safety"
@@ -31,7 +38,8 @@ export const COPTER_PARAMETERS: Definitions = {
   ...SERIAL_PASSTHROUGH,
   ...buildNetworkingDefinitions(),
   ...buildRcLogicDefinitions(),
-  ...GPS_AND_CAMERA,
+  ...GPS,
+  ...GPS_DETAILS_AND_CAMERA,
   ...OSD,
   ...Object.assign({}, ...OSD_SCREENS.map(buildOsdElementDefinitions)),
   ...Object.assign({}, ...OSD_SCREENS.map(buildOsdScreenDefinitions)),

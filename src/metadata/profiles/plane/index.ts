@@ -4,6 +4,7 @@ import { buildNetworkingDefinitions } from "../../families/network"
 import { buildPeripheralDefinitions } from "../../families/peripherals"
 import { buildSerialPortDefinitions } from "../../families/ports"
 import { SERIAL_PORT_NOTES } from "../../tables/notes"
+import { GPS } from "../gpsReceivers"
 import { appViews, byId, presetGroups, starterPresets } from "../views"
 import { ADSB, AVOIDANCE, SOARING } from "./airspace"
 import { LANDING, MISSION, NAVIGATION, TECS, TECS_LANDING, TECS_TAKEOFF } from "./autoFlight"
@@ -25,7 +26,6 @@ import {
   BATTERY,
   FAILSAFES,
   FLIGHT_MODES,
-  GPS,
   LOGGING,
   OSD,
   RECEIVER,

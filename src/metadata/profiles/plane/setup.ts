@@ -14,10 +14,6 @@ import {
   BATTERY_MONITOR_NOTES,
   BATTERY_THRESHOLD_NOTES,
   BATTERY_VOLTAGE_SOURCE_NOTES,
-  GPS_AUTO_CONFIG_NOTES,
-  GPS_RATE_NOTES,
-  GPS_REDUNDANCY_NOTES,
-  GPS_TYPE_NOTES,
   LOG_BACKEND_NOTES,
   LOG_BITMASK_NOTES,
   LOG_FILE_NOTES,
@@ -46,13 +42,6 @@ import {
   PLANE_ARMING_SKIP_CHECK_BIT_NAMES,
 } from "../../tables/safetyNames"
 import {
-  GPS_AUTO_CONFIG_NAMES,
-  GPS_AUTO_SWITCH_NAMES,
-  GPS_PRIMARY_NAMES,
-  GPS_RATE_NAMES,
-  GPS_TYPE_NAMES,
-} from "../../tables/sensorsNames"
-import {
   PLANE_BATTERY_CRITICAL_ACTION_NAMES,
   PLANE_BATTERY_LOW_ACTION_NAMES,
   PLANE_LONG_FAILSAFE_ACTION_NAMES,
@@ -69,16 +58,6 @@ import {
 export const ARMING: Definitions = definitions("failsafe", [
   ["ARMING_CHECK", "Pre-arm checks", { range: [0, 1048575], step: 1, names: PLANE_ARMING_CHECK_BIT_NAMES, bits: true }, "Which pre-arm safety checks must pass before the vehicle will arm. \"All checks\" (bit 0) runs every check; clear it to pick individual checks. Disabling checks is a flight-safety risk — only do so deliberately on the bench."],
   ["ARMING_SKIPCHK", "Pre-arm checks to skip", { range: [0, 1048575], step: 1, names: PLANE_ARMING_SKIP_CHECK_BIT_NAMES, bits: true }, "Which pre-arm safety checks to SKIP before arming (ArduPilot 4.7+, replaces ARMING_CHECK). A set bit disables that check; leave at 0 to run every check. Skipping checks is a flight-safety risk — only do so deliberately on the bench."],
-])
-
-// biome-ignore format: one definition a line
-export const GPS: Definitions = definitions("peripherals", [
-  ["GPS_TYPE", "Primary GPS Type", { range: [0, 26], names: GPS_TYPE_NAMES, reboot: true, notes: GPS_TYPE_NOTES }, "Driver for the primary GPS receiver."],
-  ["GPS_TYPE2", "Secondary GPS Type", { range: [0, 26], names: GPS_TYPE_NAMES, reboot: true, notes: ["Disable this if no secondary GPS is attached. Reboot after changes before verifying redundancy.", ...GPS_TYPE_NOTES] }, "Driver for the secondary GPS receiver."],
-  ["GPS_AUTO_CONFIG", "GPS Auto Configure", { range: [0, 3], names: GPS_AUTO_CONFIG_NAMES, reboot: true, notes: GPS_AUTO_CONFIG_NOTES }, "Whether the autopilot writes its own settings into the GPS receiver at startup."],
-  ["GPS_AUTO_SWITCH", "GPS Auto Switch", { range: [0, 4], names: GPS_AUTO_SWITCH_NAMES, notes: GPS_REDUNDANCY_NOTES }, "How the autopilot chooses between two GPS receivers, or blends them."],
-  ["GPS_PRIMARY", "Primary GPS Select", { range: [0, 1], names: GPS_PRIMARY_NAMES, notes: GPS_REDUNDANCY_NOTES }, "Which receiver counts as the primary one when automatic switching is off."],
-  ["GPS_RATE_MS", "GPS Update Rate", { unit: "ms", range: [50, 200], step: 1, names: GPS_RATE_NAMES, reboot: true, notes: GPS_RATE_NOTES }, "Time between two position reports of the GPS receiver."],
 ])
 
 // biome-ignore format: one definition a line
