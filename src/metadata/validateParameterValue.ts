@@ -2,6 +2,7 @@
 // then the reference table that the screen works with, and only without one the parameter's own definition.
 import type { ParameterDefinition } from "../contracts/profiles"
 import type { ParameterCheckRequest } from "../contracts/reference"
+import { MAV_PARAM_TYPE } from "../protocol/enumerations"
 import { validateBatteryValue } from "./features/battery"
 import { documentedMask, isFloat32, NO_VERDICT, type Refusal } from "./features/featureTable"
 import { validateLoggingValue } from "./features/logging"
@@ -14,18 +15,17 @@ import { hasOpenList, judgeWorkbookValue, lookupWorkbookReference } from "./work
 
 export { resolveParameterDefinition } from "./sensorDefinitions"
 
-/** By MAV_PARAM_TYPE. The two 64-bit types have no range that a number here could leave. */
+/** The two 64-bit types have no range that a number here could leave. */
 const INTEGER_RANGES: Readonly<Record<number, readonly [low: number, high: number]>> = {
-  1: [0, 255],
-  2: [-128, 127],
-  3: [0, 65535],
-  4: [-32768, 32767],
-  5: [0, 4294967295],
-  6: [-2147483648, 2147483647],
-  7: [-Infinity, Infinity],
-  8: [-Infinity, Infinity],
+  [MAV_PARAM_TYPE.UINT8]: [0, 255],
+  [MAV_PARAM_TYPE.INT8]: [-128, 127],
+  [MAV_PARAM_TYPE.UINT16]: [0, 65535],
+  [MAV_PARAM_TYPE.INT16]: [-32768, 32767],
+  [MAV_PARAM_TYPE.UINT32]: [0, 4294967295],
+  [MAV_PARAM_TYPE.INT32]: [-2147483648, 2147483647],
+  [MAV_PARAM_TYPE.UINT64]: [-Infinity, Infinity],
+  [MAV_PARAM_TYPE.INT64]: [-Infinity, Infinity],
 }
-const REAL32 = 9
 
 /** Nothing when the value may be written, else "<ID>：<reason>". */
 export function validateParameterValue(request: ParameterCheckRequest): string | undefined {
@@ -47,7 +47,7 @@ function typeProblem(value: number, paramType: number | undefined): string | und
     if (!Number.isInteger(value)) return "该参数必须为整数。"
     if (value < low || value > high) return `数值超出参数类型范围 ${low}～${high}。`
   }
-  const isSentAsFloat = paramType === undefined || paramType === REAL32
+  const isSentAsFloat = paramType === undefined || paramType === MAV_PARAM_TYPE.REAL32
   return isSentAsFloat && !isFloat32(value) ? "数值超出飞控浮点参数范围。" : undefined
 }
 

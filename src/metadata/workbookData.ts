@@ -4,6 +4,7 @@
 // parameter or keep a lookup before workbookState() says "ready".
 //
 // workbook.json is made by tools/buildWorkbook.mjs. Change data/parameters or data/texts, never the file.
+import { callSafely, ListenerSet } from "../protocol/ListenerSet"
 
 /** The columns of an entry that a lookup reads, in the order of the file. */
 export const CELLS = [
@@ -56,7 +57,7 @@ let state: WorkbookState = { phase: "loading" }
 let entries: ReadonlyMap<string, WorkbookEntry> = new Map()
 let keysById: ReadonlyMap<string, readonly string[]> = new Map()
 let loading: Promise<void> | undefined
-const listeners = new Set<(state: WorkbookState) => void>()
+const listeners = new ListenerSet<WorkbookState>()
 
 /** Never rejects: a failure is told by the state, and the next call tries again. */
 export function loadWorkbook(read: () => Promise<string> = readShippedFile): Promise<void> {
@@ -73,9 +74,9 @@ export function workbookState(): WorkbookState {
 
 /** Tells the state now and after every change. */
 export function watchWorkbook(listener: (state: WorkbookState) => void): () => void {
-  listeners.add(listener)
-  listener(state)
-  return () => void listeners.delete(listener)
+  const remove = listeners.add(listener)
+  callSafely(listener, state)
+  return remove
 }
 
 export function workbookEntry(key: string): WorkbookEntry | undefined {
@@ -115,7 +116,7 @@ function indexById(keys: Iterable<string>): Map<string, string[]> {
 function enter(next: WorkbookState): void {
   if (state.phase === next.phase && next.phase !== "failed") return
   state = next
-  for (const listener of listeners) listener(state)
+  listeners.tell(state)
 }
 
 async function readShippedFile(): Promise<string> {

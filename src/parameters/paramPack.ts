@@ -3,6 +3,7 @@
 //   type byte      bits 0-3 the value's type (0 is a filler byte), bit 4 "a default follows the value"
 //   name byte      bits 0-3 characters kept from the previous name, bits 4-7 new characters minus one
 //   characters, value, and the default in the value's type
+import { MAV_PARAM_TYPE } from "../protocol/enumerations"
 
 export type ParamPackEntry = {
   readonly name: string
@@ -37,10 +38,10 @@ type ValueType = {
 }
 
 const VALUE_TYPES: ReadonlyMap<number, ValueType> = new Map([
-  [1, { bytes: 1, paramType: 2, read: (view, at) => view.getInt8(at) }],
-  [2, { bytes: 2, paramType: 4, read: (view, at) => view.getInt16(at, true) }],
-  [3, { bytes: 4, paramType: 6, read: (view, at) => view.getInt32(at, true) }],
-  [4, { bytes: 4, paramType: 9, read: (view, at) => view.getFloat32(at, true) }],
+  [1, { bytes: 1, paramType: MAV_PARAM_TYPE.INT8, read: (view, at) => view.getInt8(at) }],
+  [2, { bytes: 2, paramType: MAV_PARAM_TYPE.INT16, read: (view, at) => view.getInt16(at, true) }],
+  [3, { bytes: 4, paramType: MAV_PARAM_TYPE.INT32, read: (view, at) => view.getInt32(at, true) }],
+  [4, { bytes: 4, paramType: MAV_PARAM_TYPE.REAL32, read: (view, at) => view.getFloat32(at, true) }],
 ])
 
 export const isParamPack = (bytes: Uint8Array): boolean =>

@@ -1,7 +1,6 @@
 // Parameter values: when two of them are the same, and how they read as text. The vehicle keeps and sends
 // every value as a 32-bit float or as a whole number, so 0.1 as we type it is never quite 0.1 as it returns.
-
-const REAL32 = 9
+import { MAV_PARAM_TYPE } from "../protocol/enumerations"
 
 /** What may be typed as a value: an optional sign, digits with a point or without, an optional exponent. */
 export const NUMERIC_TEXT_PATTERN = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
@@ -51,4 +50,4 @@ export function shortestValueText(value: number): string {
 }
 
 const isFloatType = (paramType: number | undefined): boolean =>
-  paramType === undefined || paramType === REAL32
+  paramType === undefined || paramType === MAV_PARAM_TYPE.REAL32

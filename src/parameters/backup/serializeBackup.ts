@@ -1,9 +1,8 @@
 // A backup as text: as JSON, as lines of "NAME,VALUE" (.parm), or as the tab-separated lines of other ground
 // stations (.params). Every value is written so that it reads back as the very same one.
+import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
 import { shortestValueText } from "../values"
 import type { ParameterBackup } from "./ParameterBackup"
-
-const REAL32 = 9
 
 export const serializeParameterBackup = (backup: ParameterBackup): string => JSON.stringify(backup, null, 2)
 
@@ -15,7 +14,7 @@ export function serializeParameterBackupAsParm(backup: ParameterBackup): string 
 export function serializeParameterBackupAsParams(backup: ParameterBackup): string {
   const { systemId = 1, componentId = 1 } = backup.vehicle ?? {}
   const lines = backup.parameters.map(({ id, value }) =>
-    [systemId, componentId, id, shortestValueText(value), REAL32].join("\t"),
+    [systemId, componentId, id, shortestValueText(value), MAV_PARAM_TYPE.REAL32].join("\t"),
   )
   return [
     `# Onboard parameters for vehicle ${systemId}`,
