@@ -62,6 +62,15 @@ export function readCells(
   return { reference, title: read("title"), values, bits, readonly: read("readOnly") === "True", row }
 }
 
+/** For the tables with one list: the bits where a parameter has any, otherwise the listed values. */
+export function valuesOrBits({ values, bits }: FeatureFacts): {
+  readonly bitmask: boolean
+  readonly options: readonly ParameterOption[]
+} {
+  const bitmask = bits.length > 0
+  return { bitmask, options: bitmask ? bits : values }
+}
+
 export function isFloat32(value: number): boolean {
   return Number.isFinite(Math.fround(value))
 }

@@ -11,6 +11,7 @@ import {
   readFeature,
   releaseLine,
   stepProblem,
+  valuesOrBits,
 } from "./featureTable"
 
 /** What the logging screen edits outside expert mode, in its order. */
@@ -59,9 +60,8 @@ export function lookupLoggingReference(
 ): LoggingReference | undefined {
   const facts = LOGGING_IDS.has(id) ? readFeature(id, releaseLine(version)) : undefined
   if (!facts) return undefined
-  const { reference, title, values, bits, row } = facts
-  const bitmask = bits.length > 0
-  return { ...reference, title, bitmask, options: bitmask ? bits : values, row }
+  const { reference, title, row } = facts
+  return { ...reference, ...valuesOrBits(facts), title, row }
 }
 
 export function validateLoggingValue(

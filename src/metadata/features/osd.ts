@@ -9,6 +9,7 @@ import {
   type Refusal,
   readFeature,
   stepProblem,
+  valuesOrBits,
 } from "./featureTable"
 
 const OSD_IDS = /^(?:OSD\d*_|MSP_OPTIONS$)/
@@ -17,9 +18,8 @@ const OSD_IDS = /^(?:OSD\d*_|MSP_OPTIONS$)/
 export function lookupOsdReference(id: string, version?: string): OsdReference | undefined {
   const facts = OSD_IDS.test(id) ? readFeature(id, version === "4.6.3" ? "4.6" : "4.7") : undefined
   if (!facts) return undefined
-  const { reference, title, values, bits, readonly, row } = facts
-  const bitmask = bits.length > 0
-  return { ...reference, title, readonly, bitmask, options: bitmask ? bits : values, row }
+  const { reference, title, readonly, row } = facts
+  return { ...reference, ...valuesOrBits(facts), title, readonly, row }
 }
 
 /** The parameters of screen 1 to 4 that the release documents, in table order. */

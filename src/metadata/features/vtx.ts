@@ -11,6 +11,7 @@ import {
   readFeature,
   releaseLine,
   stepProblem,
+  valuesOrBits,
 } from "./featureTable"
 import { VTX_FIRMWARE_ENTRIES } from "./vtxFirmwareEntries"
 
@@ -26,10 +27,9 @@ export function lookupVtxReference(id: string, version: string | undefined): Vtx
     ? readFeature(id, release)
     : release && own && readCells(id, own.cells, { vehicle: "Copter", version: release }, own.row)
   if (!facts) return undefined
-  const { reference, title, values, bits, readonly, row } = facts
-  const bitmask = bits.length > 0
+  const { reference, title, readonly, row } = facts
   const source = isStandard ? "workbook" : "firmware"
-  return { ...reference, title, readonly, bitmask, options: bitmask ? bits : values, source, row }
+  return { ...reference, ...valuesOrBits(facts), title, readonly, source, row }
 }
 
 export function validateVtxValue(
