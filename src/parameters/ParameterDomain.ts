@@ -43,7 +43,7 @@ export class ParameterDomain {
       table: this.#table,
       waiters: this.#readBacks,
       assertAllowed: () => this.assertParameterWriteAllowed(),
-      generation: () => this.#download.generation,
+      joinTurn: () => this.#download.joinTurn(),
     })
   }
 

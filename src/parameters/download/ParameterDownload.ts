@@ -1,8 +1,8 @@
 // Brings the whole parameter table over from the vehicle: first as one packed file, and where that fails as a
 // stream of single values. A download that a lost link interrupted goes on where it stopped.
 //
-// Starting, cancelling and resetting each raise the generation. After every wait a run compares it with its
-// own; an outdated run touches nothing any more.
+// Starting, cancelling and resetting each begin a new turn. After every wait a run asks whether its own still
+// lasts; an outdated run touches nothing any more.
 import type { AbortHandle } from "../../contracts/files"
 import type {
   ParameterListRequest,
@@ -13,6 +13,7 @@ import type {
 } from "../../contracts/parameters"
 import type { VehicleIdentity } from "../../contracts/vehicle"
 import { errorText } from "../../protocol/errorText"
+import { type IsCurrent, Turns } from "../../protocol/Turns"
 import { abortableWait, createAbortHandle } from "../abort"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import { NO_INDEX, type ParameterTable, type ReceivedParameter } from "../ParameterTable"
@@ -29,11 +30,11 @@ export class ParameterDownload {
   readonly #host: ParameterDomainHost
   readonly #table: ParameterTable
   readonly #stream: ParameterStream
+  readonly #turns = new Turns()
   readonly waiters: ParameterSyncWaiters
   #sync = idleParameterSyncState()
   #pack = idleParameterPackState()
   #retained: RetainedParameterTable | undefined
-  #generation = 0
   #running: Promise<void> | undefined
   #abort: AbortHandle | undefined
   /** What arrives while the packed file is on its way. Absent at all other times. */
@@ -62,8 +63,9 @@ export class ParameterDownload {
     return this.#retained
   }
 
-  get generation(): number {
-    return this.#generation
+  /** Holds for the table as it is now, until a download starts, ends early or is reset. */
+  joinTurn(): IsCurrent {
+    return this.#turns.join()
   }
 
   get stats(): ParameterStats {
@@ -78,13 +80,13 @@ export class ParameterDownload {
       return Promise.reject(new Error("Invalid packTimeoutMs."))
     if (this.#running) return this.#running
     this.#invalidate()
-    const generation = this.#generation
+    const isCurrent = this.#turns.join()
     const abort = createAbortHandle()
     this.#abort = abort
     const running = Promise.resolve()
-      .then(() => this.#run(options, generation, abort.signal))
+      .then(() => this.#run(options, isCurrent, abort.signal))
       .finally(() => {
-        if (generation === this.#generation) this.#running = undefined
+        if (isCurrent()) this.#running = undefined
       })
     running.catch(() => {})
     this.#running = running
@@ -149,8 +151,7 @@ export class ParameterDownload {
 
   // ---- One run
 
-  async #run(options: ParameterListRequest, generation: number, signal: AbortSignal): Promise<void> {
-    const isCurrent = () => generation === this.#generation
+  async #run(options: ParameterListRequest, isCurrent: IsCurrent, signal: AbortSignal): Promise<void> {
     try {
       if (!isCurrent()) throw new Error("Parameter sync cancelled.")
       showDownload(this.#host, "requested", "Waiting for heartbeat before requesting the parameter table.", [
@@ -211,7 +212,7 @@ export class ParameterDownload {
   async #loadPack(
     { systemId, componentId }: VehicleIdentity,
     { strategy, packTimeoutMs }: ParameterListRequest,
-    isCurrent: () => boolean,
+    isCurrent: IsCurrent,
     signal: AbortSignal,
   ): Promise<boolean> {
     const download = this.#host.downloadParameterPack
@@ -334,7 +335,7 @@ export class ParameterDownload {
   }
 
   #invalidate(): void {
-    this.#generation++
+    this.#turns.begin()
     this.#abort?.abort()
     this.#abort = undefined
     this.#running = undefined

@@ -2,6 +2,7 @@
 import type { ParameterSyncStatus } from "../../contracts/parameters"
 import type { Cancellable } from "../../contracts/Scheduler"
 import { errorText } from "../../protocol/errorText"
+import { Turns } from "../../protocol/Turns"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import type { ParameterTable } from "../ParameterTable"
 import { showDownload } from "./downloadAction"
@@ -16,7 +17,7 @@ export class ParameterStream {
   readonly #host: ParameterDomainHost
   readonly #table: ParameterTable
   readonly #getStatus: () => ParameterSyncStatus
-  #generation = 0
+  readonly #turns = new Turns()
   #timer: Cancellable | undefined
   #retries = 0
   #downloadedAtRetry = 0
@@ -34,7 +35,7 @@ export class ParameterStream {
 
   /** Forgets an earlier stream: requests of it that are still under way end quietly. */
   restart(downloaded = 0): void {
-    this.#generation++
+    this.#turns.begin()
     this.unwatch()
     this.#retries = 0
     this.#downloadedAtRetry = downloaded
@@ -46,22 +47,21 @@ export class ParameterStream {
     if (!vehicle) return
     this.#isFillingGaps = false
     const target = { targetSystem: vehicle.systemId, targetComponent: vehicle.componentId }
-    const generation = this.#generation
+    const isCurrent = this.#turns.join()
     await this.#host.protocol.send({ type: "PARAM_REQUEST_LIST", ...target })
-    if (generation === this.#generation) this.watch()
+    if (isCurrent()) this.watch()
   }
 
   async requestMissing(indices: readonly number[]): Promise<void> {
     this.#isFillingGaps = true
-    const generation = this.#generation
+    const isCurrent = this.#turns.join()
     for (const paramIndex of indices.slice(0, PARAMETER_GAP_FILL_BATCH)) {
       const vehicle = this.#host.vehicle()
-      const isSameLink = generation === this.#generation && this.#host.connection().kind === "connected"
-      if (!isSameLink || !vehicle) return
+      if (!isCurrent() || !vehicle || this.#host.connection().kind !== "connected") return
       const target = { targetSystem: vehicle.systemId, targetComponent: vehicle.componentId }
       await this.#host.protocol.send({ type: "PARAM_REQUEST_READ", ...target, paramId: "", paramIndex })
     }
-    if (generation === this.#generation) this.watch()
+    if (isCurrent()) this.watch()
   }
 
   /** Starts the allowed silence anew. */
@@ -96,11 +96,11 @@ export class ParameterStream {
     const fillGaps = shouldFillGaps({ total, downloaded, missing: missing.length, hasGrown, gapFillFailed })
     this.#tellStall(fillGaps ? missing.length : undefined)
 
-    const generation = this.#generation
+    const isCurrent = this.#turns.join()
     try {
       await (fillGaps ? this.requestMissing(missing) : this.requestTable())
     } catch (error) {
-      if (generation !== this.#generation) return
+      if (!isCurrent()) return
       const reason = errorText(error, "Unknown parameter retry error.")
       this.#host.appendStatusEntry("warning", `Failed to retry the parameter stream: ${reason}`)
       this.#host.emit()

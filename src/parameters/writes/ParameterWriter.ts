@@ -10,6 +10,7 @@ import { assessRangeConfirmation } from "../../metadata/rangeConfirmation"
 import { lookupWorkbookReference } from "../../metadata/workbook"
 import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
 import { errorText } from "../../protocol/errorText"
+import type { IsCurrent } from "../../protocol/Turns"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import type { ParameterTable, ReceivedParameter } from "../ParameterTable"
 import { formatParameterNumber } from "../values"
@@ -29,8 +30,8 @@ export type ParameterWriterPort = {
   readonly waiters: ParameterValueWaiters
   /** Throws the reason while writes are blocked. */
   readonly assertAllowed: () => void
-  /** Another number as soon as a download has started, ended early or been reset. */
-  readonly generation: () => number
+  /** Holds for the table as it is now, until a download starts, ends early or is reset. */
+  readonly joinTurn: () => IsCurrent
 }
 
 export class ParameterWriter {
@@ -107,7 +108,7 @@ export class ParameterWriter {
     range: TableReference | undefined,
     live: ParameterEntry | undefined,
   ): Promise<boolean> {
-    const { host, table, assertAllowed, generation } = this.#port
+    const { host, table, assertAllowed, joinTurn } = this.#port
     const { id, value, definition } = facts
     if (!this.#confirm) return false
     const risk = assessRangeConfirmation(id, value, range, definition, live?.value)
@@ -120,7 +121,7 @@ export class ParameterWriter {
     })
     if (refusal !== undefined) throw new Error(refusal)
 
-    const askedIn = generation()
+    const isSameTable = joinTurn()
     const asked = host.vehicle()
     if (!(await this.#confirm(risk)))
       throw new Error(`${id}：已取消${risk.changeRatio === undefined ? "超限" : "数值变化"}写入。`)
@@ -128,7 +129,7 @@ export class ParameterWriter {
     assertAllowed()
     const vehicle = host.vehicle()
     const isSameVehicle = vehicle?.systemId === asked?.systemId && vehicle?.componentId === asked?.componentId
-    if (generation() !== askedIn || !isSameVehicle || table.get(id)?.value !== live?.value)
+    if (!isSameTable() || !isSameVehicle || table.get(id)?.value !== live?.value)
       throw new Error(`${id}：连接或参数已变化，请重新确认。`)
     return risk.outOfRange
   }
