@@ -337,15 +337,6 @@ export type OnboardLogsApi = {
   ) => Promise<Uint8Array>
 }
 
-/** What the logs use of the vehicle's files. */
-export type LogFiles = Pick<RemoteFileClient, "listRemoteDirectory"> & {
-  readonly downloadRemoteFileBurst: (
-    path: string,
-    onProgress?: OnTransferProgress,
-    options?: Pick<RemoteBurstOptions, "signal">,
-  ) => Promise<Uint8Array>
-}
-
 export type LogCommandsHost = {
   readonly assertNotArmed: (text: string) => void
   readonly getVehicle: () => VehicleIdentity | undefined

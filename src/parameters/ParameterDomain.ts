@@ -19,13 +19,13 @@ import { workbookState } from "../metadata/workbookData"
 import { ParameterDownload } from "./download/ParameterDownload"
 import type { ParameterDomainHost } from "./ParameterDomainHost"
 import { ParameterTable, type ReceivedParameter } from "./ParameterTable"
+import { PARAMETER_NAME } from "./paramPack"
 import { ParameterValueWaiters } from "./writes/ParameterValueWaiters"
 import { ParameterWriter, type RangeConfirmation, type RangeContext } from "./writes/ParameterWriter"
 import { writeBatch } from "./writes/writeBatch"
 import { parameterWriteBlockReason } from "./writes/writeGate"
 
 const PARAMETER_SYNC_WAIT_MS = 20_000
-const PARAMETER_NAME = /^[A-Z0-9_]{1,16}$/
 
 export class ParameterDomain {
   readonly #host: ParameterDomainHost

@@ -29,7 +29,8 @@ const MAGIC_PLAIN = 0x671b
 const MAGIC_WITH_DEFAULTS = 0x671c
 const HEADER_BYTES = 6
 const HAS_DEFAULT = 0x10
-const NAME_PATTERN = /^[A-Z0-9_]{1,16}$/
+/** What a vehicle calls its parameters. */
+export const PARAMETER_NAME = /^[A-Z0-9_]{1,16}$/
 
 type ValueType = {
   readonly bytes: number
@@ -89,7 +90,7 @@ export function decodeParamPack(bytes: Uint8Array, { strict = false } = {}): Par
 
     const name =
       previousName.slice(0, keptCharacters) + String.fromCharCode(...bytes.subarray(at + 2, valueAt))
-    const isNewName = keptCharacters <= previousName.length && NAME_PATTERN.test(name) && !names.has(name)
+    const isNewName = keptCharacters <= previousName.length && PARAMETER_NAME.test(name) && !names.has(name)
     demand(isNewName, "Invalid or duplicate param.pck name")
     const value = type.read(view, valueAt)
     const defaultValue = hasDefault ? type.read(view, valueAt + type.bytes) : value

@@ -19,8 +19,6 @@ export type ParameterToolsHost = {
   readonly nextId: (prefix: string) => string
 }
 
-export type ParameterBackupTools = ReturnType<typeof createParameterBackupTools>
-
 export const createParameterBackupTools = ({ nowUnixMs }: Pick<ParameterToolsHost, "nowUnixMs">) =>
   Object.freeze({
     createParameterBackup: (

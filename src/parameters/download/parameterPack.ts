@@ -14,25 +14,18 @@ export async function fetchParameterPack(
   onProgress: (progress: TransferProgress) => void,
   timeoutMs = PARAMETER_PACK_TIMEOUT_MS,
 ): Promise<ParamPack> {
-  const transfer = createAbortHandle()
-  const giveUp = () => transfer.abort()
-  signal.addEventListener("abort", giveUp, { once: true })
-  let isLate = false
-  const timer = scheduler.schedule(() => {
-    isLate = true
-    transfer.abort()
-  }, timeoutMs)
+  const late = createAbortHandle()
+  const timer = scheduler.schedule(() => late.abort(), timeoutMs)
+  const givenUp = AbortSignal.any([signal, late.signal])
   const report = (progress: TransferProgress) => {
-    if (!transfer.signal.aborted) onProgress(progress)
+    if (!givenUp.aborted) onProgress(progress)
   }
   try {
-    const file = download({ signal: transfer.signal, onProgress: report })
-    return await abortableWait(file, transfer.signal)
+    return await abortableWait(download({ signal: givenUp, onProgress: report }), givenUp)
   } catch (error) {
-    throw isLate ? new Error("Param pack download timed out.") : error
+    throw late.signal.aborted ? new Error("Param pack download timed out.") : error
   } finally {
     timer.cancel()
-    signal.removeEventListener("abort", giveUp)
   }
 }
 
