@@ -10,13 +10,14 @@ import type {
 } from "../../contracts/files"
 import type { MessageOf } from "../../contracts/messages"
 import { MAV_FTP_ERR, MAV_FTP_OPCODE } from "../../protocol/enumerations"
+import { joinBytes } from "../../protocol/joinBytes"
 import { isParamPack } from "../paramPack"
 import { BurstDownload } from "./BurstDownload"
 import { isRefusal, MavftpAbortError } from "./errors"
 import { type FtpLink, type FtpRequest, FtpRequests } from "./FtpRequests"
 import { compareRemoteEntries, parseListingReply } from "./listing"
 import { encodePaths, fitsOneRequest, normalizeRemotePath } from "./paths"
-import type { FtpPayload } from "./payload"
+import { type FtpPayload, MAVFTP_CHUNK_BYTES } from "./payload"
 import { TransferQueue } from "./TransferQueue"
 import { uploadFile } from "./upload"
 
@@ -26,7 +27,6 @@ const MAVFTP_LIST_TIMEOUT_MS = 20_000
 const MAVFTP_BURST_TIMEOUT_MS = 6000
 const MAVFTP_QUEUE_STALL_MS = 30_000
 const MAVFTP_IN_FLIGHT_WINDOW_MS = 3000
-const MAVFTP_CHUNK_BYTES = 200
 const MAVFTP_READ_CAP_BYTES = 16 * 1024 * 1024
 const PACKED_PARAMETERS = "@PARAM/param.pck"
 
@@ -217,7 +217,7 @@ export class MavftpClient implements RemoteFileClient {
     } finally {
       await this.#terminate(session, timeoutMs)
     }
-    return joinBytes(chunks, offset)
+    return joinBytes(chunks)
   }
 
   async #burstNow(path: string, options: RemoteBurstOptions = {}): Promise<Uint8Array> {
@@ -282,14 +282,4 @@ function throwIfAborted(signal: AbortSignal | undefined): void {
 function checkedPath(path: string, refusal: string): string {
   if (path.trim() === "" || path.includes("\0")) throw new Error(refusal)
   return normalizeRemotePath(path)
-}
-
-function joinBytes(chunks: readonly Uint8Array[], length: number): Uint8Array {
-  const bytes = new Uint8Array(length)
-  let at = 0
-  for (const chunk of chunks) {
-    bytes.set(chunk, at)
-    at += chunk.length
-  }
-  return bytes
 }

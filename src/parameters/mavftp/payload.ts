@@ -2,6 +2,8 @@
 
 export const MAVFTP_HEADER_BYTES = 12
 export const MAVFTP_MAX_DATA_BYTES = 239
+/** How much is read or written at a time, but for bursts. */
+export const MAVFTP_CHUNK_BYTES = 200
 
 export type FtpPayload = {
   /** A reply carries the number of its request plus one. */

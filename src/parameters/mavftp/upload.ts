@@ -12,9 +12,8 @@ import {
 } from "./errors"
 import type { FtpRequest } from "./FtpRequests"
 import { encodePaths, fitsOneRequest } from "./paths"
-import type { FtpPayload } from "./payload"
+import { type FtpPayload, MAVFTP_CHUNK_BYTES } from "./payload"
 
-const MAVFTP_CHUNK_BYTES = 200
 /** No real files: the vehicle takes their content apart when they are closed, and knows no other names there. */
 const VIRTUAL_FILE = /^\/?@(?:VTX|OSD)(?:\/|$)/
 

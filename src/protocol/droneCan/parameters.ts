@@ -1,6 +1,7 @@
 // The parameters of a DroneCAN node: asked for and written one at a time, by index or by name.
 import type { ParamGetSetRequest, ParamGetSetResponse } from "../../contracts/droneCan"
-import { encodeText, joinBytes } from "./text"
+import { joinBytes } from "../joinBytes"
+import { encodeText } from "./text"
 import { decodeName, decodeParamValue, encodeParamValue, readTagged, taggedBytes } from "./values"
 
 const LONGEST_NAME = 92
@@ -8,7 +9,7 @@ const LONGEST_NAME = 92
 /** 13 bits of index and 3 of the value's tag share the first two bytes. */
 export function encodeGetSetRequest({ index, value, name }: ParamGetSetRequest): Uint8Array {
   const { tag, content } = taggedBytes(value, "any")
-  return joinBytes([index & 0xff, ((index >> 8) << 3) | tag], content, encodeText(name, LONGEST_NAME))
+  return joinBytes([[index & 0xff, ((index >> 8) << 3) | tag], content, encodeText(name, LONGEST_NAME)])
 }
 
 export function decodeGetSetRequest(bytes: Uint8Array): ParamGetSetRequest | undefined {
@@ -20,13 +21,13 @@ export function decodeGetSetRequest(bytes: Uint8Array): ParamGetSetRequest | und
 }
 
 export function encodeGetSetResponse(response: ParamGetSetResponse): Uint8Array {
-  return joinBytes(
+  return joinBytes([
     encodeParamValue(response.value, "any"),
     encodeParamValue(response.defaultValue, "any"),
     encodeParamValue(response.maxValue, "numeric"),
     encodeParamValue(response.minValue, "numeric"),
     encodeText(response.name, LONGEST_NAME),
-  )
+  ])
 }
 
 export function decodeGetSetResponse(bytes: Uint8Array): ParamGetSetResponse | undefined {

@@ -10,6 +10,7 @@ import type {
   NodeInfo,
   NodeStatus,
 } from "../../contracts/droneCan"
+import { joinBytes } from "../joinBytes"
 import {
   float16ToNumber,
   littleEndian,
@@ -20,7 +21,7 @@ import {
   readUnsigned,
   writeBitField,
 } from "./bits"
-import { decodeText, encodeText, joinBytes } from "./text"
+import { decodeText, encodeText } from "./text"
 
 // A signature is a fingerprint of a data type's definition, published with it.
 export const NODE_STATUS_SIGNATURE = 0x0f0868d0c1a7c6f1n
@@ -55,11 +56,11 @@ const LONGEST_FILE_PIECE = 256
 
 export function encodeNodeStatus(status: NodeStatus): Uint8Array {
   const { uptimeSec, health, mode, subMode, vendorSpecificStatusCode } = status
-  return joinBytes(
+  return joinBytes([
     littleEndian(uptimeSec, 4),
     [((health & 3) << 6) | ((mode & 7) << 3) | (subMode & 7)],
     littleEndian(vendorSpecificStatusCode, 2),
-  )
+  ])
 }
 
 export function decodeNodeStatus(bytes: Uint8Array): NodeStatus | undefined {
@@ -79,7 +80,7 @@ export function encodeGetNodeInfoResponse(info: NodeInfo): Uint8Array {
   const uniqueId = new Uint8Array(16)
   uniqueId.set(hardware.uniqueId.subarray(0, 16))
   const certificate = hardware.certificateOfAuthenticity.subarray(0, 255)
-  return joinBytes(
+  return joinBytes([
     encodeNodeStatus(info.status),
     [software.major, software.minor, software.optionalFieldFlags],
     littleEndian(software.vcsCommit, 4),
@@ -89,7 +90,7 @@ export function encodeGetNodeInfoResponse(info: NodeInfo): Uint8Array {
     [certificate.length],
     certificate,
     encodeText(info.name, LONGEST_NODE_NAME),
-  )
+  ])
 }
 
 export function decodeGetNodeInfoResponse(bytes: Uint8Array): NodeInfo | undefined {
@@ -117,11 +118,11 @@ export function decodeGetNodeInfoResponse(bytes: Uint8Array): NodeInfo | undefin
 
 /** Opcode 0 saves the node's parameters. */
 export function encodeExecuteOpcodeRequest(opcode: number, argument = 0): Uint8Array {
-  return joinBytes([opcode], littleEndian(argument, 6))
+  return joinBytes([[opcode], littleEndian(argument, 6)])
 }
 
 export function encodeExecuteOpcodeResponse(argument: number, ok: boolean): Uint8Array {
-  return joinBytes(littleEndian(argument, 6), encodeFlag(ok))
+  return joinBytes([littleEndian(argument, 6), encodeFlag(ok)])
 }
 
 export function decodeExecuteOpcodeResponse(bytes: Uint8Array): ExecuteOpcodeResult | undefined {
@@ -142,7 +143,7 @@ export function decodeRestartNodeResponse(bytes: Uint8Array): { readonly ok: boo
 }
 
 export function encodeBeginFirmwareUpdateRequest(request: BeginFirmwareUpdateRequest): Uint8Array {
-  return joinBytes([request.sourceNodeId], encodeText(request.imageFileRemotePath, LONGEST_PATH))
+  return joinBytes([[request.sourceNodeId], encodeText(request.imageFileRemotePath, LONGEST_PATH)])
 }
 
 export function decodeBeginFirmwareUpdateRequest(bytes: Uint8Array): BeginFirmwareUpdateRequest | undefined {
@@ -152,7 +153,7 @@ export function decodeBeginFirmwareUpdateRequest(bytes: Uint8Array): BeginFirmwa
 }
 
 export function encodeBeginFirmwareUpdateResponse(error: number, message = ""): Uint8Array {
-  return joinBytes([error], encodeText(message, LONGEST_ERROR_MESSAGE))
+  return joinBytes([[error], encodeText(message, LONGEST_ERROR_MESSAGE)])
 }
 
 export function decodeBeginFirmwareUpdateResponse(
@@ -165,7 +166,7 @@ export function decodeBeginFirmwareUpdateResponse(
 }
 
 export function encodeFileReadRequest({ offset, path }: FileReadRequest): Uint8Array {
-  return joinBytes(littleEndian(Math.max(0, offset), 5), encodeText(path, LONGEST_PATH))
+  return joinBytes([littleEndian(Math.max(0, offset), 5), encodeText(path, LONGEST_PATH)])
 }
 
 export function decodeFileReadRequest(bytes: Uint8Array): FileReadRequest | undefined {
@@ -174,7 +175,7 @@ export function decodeFileReadRequest(bytes: Uint8Array): FileReadRequest | unde
 }
 
 export function encodeFileReadResponse(error: number, data: Uint8Array): Uint8Array {
-  return joinBytes(littleEndian(error, 2), data.subarray(0, LONGEST_FILE_PIECE))
+  return joinBytes([littleEndian(error, 2), data.subarray(0, LONGEST_FILE_PIECE)])
 }
 
 export function decodeFileReadResponse(bytes: Uint8Array): FileReadResponse | undefined {

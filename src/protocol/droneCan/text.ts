@@ -12,13 +12,3 @@ export function encodeText(text: string, longest: number): Uint8Array {
 export function decodeText(bytes: Uint8Array): string {
   return utf8Decoder.decode(bytes).replace(/\0+$/, "")
 }
-
-export function joinBytes(...parts: readonly ArrayLike<number>[]): Uint8Array {
-  const joined = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
-  let at = 0
-  for (const part of parts) {
-    joined.set(part, at)
-    at += part.length
-  }
-  return joined
-}

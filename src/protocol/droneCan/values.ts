@@ -1,7 +1,8 @@
 // The values of a node's parameters: a tag that tells the kind, then the value itself.
 import type { DroneCanValue } from "../../contracts/droneCan"
+import { joinBytes } from "../joinBytes"
 import { littleEndian, readSigned } from "./bits"
-import { decodeText, encodeText, joinBytes } from "./text"
+import { decodeText, encodeText } from "./text"
 
 const LONGEST_STRING = 128
 
@@ -21,7 +22,7 @@ export function canReal32Value(value: number): DroneCanValue {
 /** What isn't allowed is written as empty. */
 export function encodeParamValue(value: DroneCanValue, allowed: Allowed): Uint8Array {
   const { tag, content } = taggedBytes(value, allowed)
-  return joinBytes([tag], content)
+  return joinBytes([[tag], content])
 }
 
 export function taggedBytes(value: DroneCanValue, allowed: Allowed): { tag: number; content: Uint8Array } {
@@ -30,7 +31,7 @@ export function taggedBytes(value: DroneCanValue, allowed: Allowed): { tag: numb
   if (value.tag === "bool" && allowed === "any") return { tag: 3, content: Uint8Array.of(Number(value.bool)) }
   if (value.tag === "string" && allowed === "any") {
     const text = encodeText(value.string, LONGEST_STRING)
-    return { tag: 4, content: joinBytes([text.length], text) }
+    return { tag: 4, content: joinBytes([[text.length], text]) }
   }
   return { tag: 0, content: new Uint8Array() }
 }
