@@ -52,7 +52,7 @@ export type NativeSocketOpenOptions = {
   readonly path?: string
   /** Serial: a whole number from 1200 to 2,000,000. */
   readonly baudRate?: number
-  /** TCP and UDP: the peer. UDP without a peer answers whoever spoke last. */
+  /** TCP and UDP: the peer. UDP without a peer stays with the first that speaks. */
   readonly remoteHost?: string
   readonly remotePort?: number
   /** UDP: the port to listen on. */

@@ -53,13 +53,11 @@ export class NativeSerialTransport extends NativeTransport {
     }
     this.#port = port
     port.on("data", (chunk: Buffer) => this.deliver(chunk))
-    port.on("error", failure => this.updateStatus({ kind: "error", message: failure.message }))
+    port.on("error", failure => this.failed(failure))
     port.on("close", () => {
       if (this.#port !== port) return
       this.#port = undefined
-      if (this.getStatus().kind === "connected") {
-        this.updateStatus({ kind: "disconnected", reason: "Serial port closed." })
-      }
+      this.ended("Serial port closed.")
     })
   }
 

@@ -1,15 +1,14 @@
 // What the host's serial ports, TCP and UDP sockets have in common: one connect at a time, a status, and the
 // listeners. They move raw bytes: a frame is whatever one read returned, or one datagram.
 import type { Transport, TransportStatus } from "../../contracts/link"
-
-type FrameListener = (bytes: Uint8Array) => void
-type StatusListener = (status: TransportStatus) => void
+import { errorText } from "../../protocol/errorText"
+import { callSafely, ListenerSet } from "../../protocol/ListenerSet"
 
 export abstract class NativeTransport implements Transport {
   abstract readonly kind: "tcp" | "udp" | "native-serial"
   readonly id: string
-  readonly #frameListeners = new Set<FrameListener>()
-  readonly #statusListeners = new Set<StatusListener>()
+  readonly #frameListeners = new ListenerSet<Uint8Array>()
+  readonly #statusListeners = new ListenerSet<TransportStatus>()
   #status: TransportStatus = { kind: "idle" }
   #connecting: Promise<void> | undefined
   #giveUp = new AbortController()
@@ -33,7 +32,7 @@ export abstract class NativeTransport implements Transport {
   async disconnect(): Promise<void> {
     this.#giveUp.abort()
     await this.#connecting?.catch(() => undefined)
-    this.updateStatus({ kind: "disconnected", reason: await this.doDisconnect() })
+    this.#setStatus({ kind: "disconnected", reason: await this.doDisconnect() })
   }
 
   abstract send(bytes: Uint8Array): Promise<void>
@@ -41,15 +40,14 @@ export abstract class NativeTransport implements Transport {
   /** Stops reading while the page can't keep up. */
   abstract setPaused(paused: boolean): void
 
-  onFrame(listener: FrameListener): () => void {
-    this.#frameListeners.add(listener)
-    return () => this.#frameListeners.delete(listener)
+  onFrame(listener: (bytes: Uint8Array) => void): () => void {
+    return this.#frameListeners.add(listener)
   }
 
-  onStatus(listener: StatusListener): () => void {
-    this.#statusListeners.add(listener)
-    listener(this.#status)
-    return () => this.#statusListeners.delete(listener)
+  onStatus(listener: (status: TransportStatus) => void): () => void {
+    const remove = this.#statusListeners.add(listener)
+    callSafely(listener, this.#status)
+    return remove
   }
 
   /** Ends at once, and closes what it opened, when the signal says that nobody wants the link any more. */
@@ -60,29 +58,35 @@ export abstract class NativeTransport implements Transport {
 
   /** The reader reuses its memory, so everyone gets a copy. */
   protected deliver(bytes: Uint8Array): void {
-    const frame = new Uint8Array(bytes)
-    for (const listener of this.#frameListeners) listener(frame)
+    this.#frameListeners.tell(new Uint8Array(bytes))
   }
 
-  protected updateStatus(status: TransportStatus): void {
+  /** An open link has failed. */
+  protected failed({ message }: Error): void {
+    this.#setStatus({ kind: "error", message })
+  }
+
+  /** An open link has ended by itself. After a failure, that failure stays the news. */
+  protected ended(reason: string): void {
+    if (this.#status.kind === "connected") this.#setStatus({ kind: "disconnected", reason })
+  }
+
+  #setStatus(status: TransportStatus): void {
     this.#status = status
-    for (const listener of this.#statusListeners) listener(status)
+    this.#statusListeners.tell(status)
   }
 
   async #connectOnce(): Promise<void> {
     this.#giveUp = new AbortController()
     const { signal } = this.#giveUp
-    this.updateStatus({ kind: "connecting" })
+    this.#setStatus({ kind: "connecting" })
     try {
       await this.doConnect(signal)
     } catch (failure) {
-      if (!signal.aborted) this.updateStatus({ kind: "error", message: messageOf(failure) })
+      const message = errorText(failure, "Unknown native socket error.")
+      if (!signal.aborted) this.#setStatus({ kind: "error", message })
       throw failure
     }
-    this.updateStatus({ kind: "connected" })
+    this.#setStatus({ kind: "connected" })
   }
-}
-
-function messageOf(failure: unknown): string {
-  return (failure instanceof Error && failure.message) || "Unknown native socket error."
 }

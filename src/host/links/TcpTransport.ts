@@ -41,13 +41,11 @@ export class TcpTransport extends NativeTransport {
     const socket = await openSocket(this.#options, givenUp)
     this.#socket = socket
     socket.on("data", chunk => this.deliver(chunk))
-    socket.on("error", failure => this.updateStatus({ kind: "error", message: failure.message }))
+    socket.on("error", failure => this.failed(failure))
     socket.on("close", () => {
       if (this.#socket !== socket) return
       this.#socket = undefined
-      if (this.getStatus().kind === "connected") {
-        this.updateStatus({ kind: "disconnected", reason: "TCP socket closed." })
-      }
+      this.ended("TCP socket closed.")
     })
   }
 

@@ -54,13 +54,11 @@ export class UdpTransport extends NativeTransport {
       if (this.#paused || (peer && host !== peer)) return
       if (this.#speaking.admits({ host, port }, performance.now())) this.deliver(bytes)
     })
-    socket.on("error", failure => this.updateStatus({ kind: "error", message: failure.message }))
+    socket.on("error", failure => this.failed(failure))
     socket.on("close", () => {
       if (this.#socket !== socket) return
       this.#socket = undefined
-      if (this.getStatus().kind === "connected") {
-        this.updateStatus({ kind: "disconnected", reason: "UDP socket closed." })
-      }
+      this.ended("UDP socket closed.")
     })
   }
 

@@ -2,6 +2,7 @@
 import { access, readFile } from "node:fs/promises"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import { join, resolve, sep } from "node:path"
+import { errorText } from "../../protocol/errorText"
 import { CONTENT_SECURITY_POLICY } from "./contentSecurityPolicy"
 import { contentTypeFor } from "./contentTypes"
 import { serveFeedbackDeviceInfo } from "./feedbackDevice"
@@ -25,9 +26,8 @@ export async function startLocalWebHost(contentRoot: string, portFile: string): 
   })
   const server = createServer((request, response) => {
     routeWebHostRequest(contentRoot, request, response).catch(failure => {
-      const message =
-        failure instanceof Error && failure.message ? failure.message : "Unknown web host error."
-      response.writeHead(500, { "content-type": "text/plain; charset=utf-8" }).end(message)
+      response.writeHead(500, { "content-type": "text/plain; charset=utf-8" })
+      response.end(errorText(failure, "Unknown web host error."))
     })
   })
   const port = await listenOnRememberedPort(server, portFile)
