@@ -61,7 +61,7 @@ export class FrameSigner {
     return this.#rejections
   }
 
-  /** The signing setup, while frames are to be signed and checked. */
+  /** Frames are to be signed and checked. */
   get active(): boolean {
     return this.#config?.enabled === true
   }
