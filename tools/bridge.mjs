@@ -11,6 +11,9 @@ import { pathToFileURL } from "node:url"
 import { parseArgs } from "node:util"
 import { WebSocketServer } from "ws"
 
+/** As in the application: a listening bridge stays with one vehicle until that one has been silent for so long. */
+const SILENT_AFTER_MS = 5000
+
 const LOCAL_HOSTS = new Set(["127.0.0.1", "localhost", "[::1]"])
 
 /** Only pages of this computer may use the bridge: any web site could try to. Programs send no origin. */
@@ -31,11 +34,17 @@ function openTcp({ target }, receive, end) {
 function openUdp({ target, bindPort }, receive, end) {
   const socket = createSocket("udp4")
   let peer = target
+  let heardMs = Number.NEGATIVE_INFINITY
   let open = true
-  socket.on("message", (bytes, from) => {
-    if (target && from.address !== target.host) return
-    // Without a target, whoever spoke last is the vehicle.
-    if (!target) peer = { host: from.address, port: from.port }
+  socket.on("message", (bytes, { address: host, port }) => {
+    if (target && host !== target.host) return
+    if (!target) {
+      const isSame = peer?.host === host && peer.port === port
+      // Answering whoever spoke last could send a command to another vehicle than the one on the screen.
+      if (!isSame && performance.now() - heardMs < SILENT_AFTER_MS) return
+      peer = { host, port }
+      heardMs = performance.now()
+    }
     receive(bytes)
   })
   socket.on("error", error => end(error.message))

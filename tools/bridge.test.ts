@@ -46,6 +46,31 @@ test("passes bytes both ways over UDP", async () => {
   expect(await echoThrough(page)).toBe("ping")
 })
 
+test("a bridge that listens stays with one vehicle", async () => {
+  const free = createSocket("udp4").bind(0, "127.0.0.1")
+  await once(free, "listening")
+  const bindPort = free.address().port
+  free.close()
+  const page = await openPage({ kind: "udp", port: 0, bindPort })
+  await once(page, "open")
+  const [first, second] = [createSocket("udp4"), createSocket("udp4")]
+  closers.push(
+    () => first.close(),
+    () => second.close(),
+  )
+  const heard: string[] = []
+  page.on("message", bytes => heard.push(String(bytes)))
+  const say = (vehicle: typeof first, words: string) =>
+    new Promise(resolve => vehicle.send(words, bindPort, "127.0.0.1", resolve))
+  await say(first, "one")
+  await say(second, "stranger")
+  await say(first, "two")
+  await expect.poll(() => heard).toEqual(["one", "two"])
+  page.send("command")
+  const [command] = await once(first, "message")
+  expect(String(command)).toBe("command")
+})
+
 test("refuses a page from elsewhere", async () => {
   const page = await openPage({ kind: "udp", port: 0, bindPort: 0 }, "https://example.org")
   const [error] = await once(page, "error")
