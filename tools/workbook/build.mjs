@@ -9,10 +9,14 @@ const REBOOT = "Note: Reboot required after change"
 /** A cell that is longer than this and stands in an earlier entry too is written as "=" and that entry's key. */
 const SHORT_CELL = 24
 
+const englishDescription = entry => entry.description.english
+const chineseTitle = entry => entry.chinese(entry.title)
+const chineseDescription = entry => entry.description.chinese
+
 /** The columns of an entry, in the order in which the program reads them. */
 const COLUMNS = [
   entry => entry.title,
-  entry => entry.description.english,
+  englishDescription,
   entry => entry.notes,
   entry => entry.increment,
   entry => entry.range,
@@ -22,8 +26,8 @@ const COLUMNS = [
   entry => flag(entry.calibration),
   entry => flag(entry.readOnly),
   entry => flag(entry.volatile),
-  entry => entry.chinese(entry.title),
-  entry => entry.description.chinese,
+  chineseTitle,
+  chineseDescription,
   entry => entry.chinese(entry.notes),
   entry => entry.chinese(entry.units),
   entry => entry.chineseItems(entry.values),
@@ -42,11 +46,14 @@ export function buildWorkbook() {
   for (const [key, facts] of Object.entries(parameters)) {
     const present = facts.in?.split(" + ") ?? contexts
     const inEachContext = present.map(context => factsIn(key, facts, context, texts))
-    const cells = COLUMNS.map(column => writeCell(present, inEachContext.map(column)))
-    // A reader leaves out a Chinese description that lacks the tags of the English one.
-    cells[12] = writeCell(present, inEachContext.map(COLUMNS[12]), inEachContext.map(COLUMNS[1]))
-    if (cells[1]) described++
-    if (cells[11]) translated++
+    const cells = COLUMNS.map(column => {
+      const values = inEachContext.map(column)
+      // A reader leaves out a Chinese description that lacks the tags of the English one.
+      const groupedBy = column === chineseDescription ? inEachContext.map(englishDescription) : values
+      return writeCell(present, values, groupedBy)
+    })
+    if (inEachContext.some(englishDescription)) described++
+    if (inEachContext.some(chineseTitle)) translated++
     const versions = ["Copter", "Plane"].map(vehicle => availability(vehicle, present))
     const rows = versions[0] === "—" ? [row] : [row, copterRow]
     lines.push(`${JSON.stringify(key)}:${JSON.stringify([rows, versions, ...shared(key, cells, earlier)])}`)
