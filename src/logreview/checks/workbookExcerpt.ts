@@ -1,4 +1,5 @@
 // The few parameters that the battery and motor checks know by name, with their rows in the workbook.
+import { wholeNumbers } from "../../protocol/wholeNumbers"
 import type { VersionBucket } from "./logIdentity"
 
 export type LogCheckWorkbookEntry = {
@@ -39,18 +40,18 @@ const OTHER_ROWS: readonly Row[] = [
   ["MOT_PWM_MIN", 2811, "PWM in microseconds", "0 to 2000", null],
 ]
 
-const MOTORS = [...numbers(33, 40), ...numbers(82, 85)]
-const MOTOR_FUNCTIONS = { "4.6": MOTORS, "4.7": [...MOTORS, ...numbers(160, 179)] }
+const MOTORS = [...wholeNumbers(33, 40), ...wholeNumbers(82, 85)]
+const MOTOR_FUNCTIONS = { "4.6": MOTORS, "4.7": [...MOTORS, ...wholeNumbers(160, 179)] }
 
 export const LOG_CHECK_WORKBOOK_EXCERPT: ReadonlyMap<string, LogCheckWorkbookEntry> = new Map([
-  ...numbers(1, 9).flatMap(battery => {
+  ...wholeNumbers(1, 9).flatMap(battery => {
     const prefix = battery === 1 ? "BATT_" : `BATT${battery}_`
     const offset = (battery - 1) * ROWS_PER_BATTERY
     return BATTERY_ROWS.map(([name, row, ...facts]) => entry([prefix + name, row + offset, ...facts]))
   }),
   ...OTHER_ROWS.map(entry),
   // The workbook sorts its outputs as texts: 1, 10, 11, ... 2, 20.
-  ...numbers(1, 32)
+  ...wholeNumbers(1, 32)
     .map(String)
     .sort()
     .map((output, index): [string, LogCheckWorkbookEntry] => {
@@ -67,8 +68,4 @@ export const LOG_CHECK_WORKBOOK_EXCERPT: ReadonlyMap<string, LogCheckWorkbookEnt
 
 function entry([name, row, unit, range, values]: Row): [string, LogCheckWorkbookEntry] {
   return [name, { row, versions: "shared", unit, range, values }]
-}
-
-function numbers(first: number, last: number): number[] {
-  return Array.from({ length: last - first + 1 }, (_, index) => first + index)
 }

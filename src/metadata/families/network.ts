@@ -1,5 +1,6 @@
 // Definitions of the autopilot's own network: the interface, nine endpoints and nine bridges.
 import type { ParameterOption } from "../../contracts/profiles"
+import { wholeNumbers } from "../../protocol/wholeNumbers"
 import { type DefinitionRow, type Definitions, definitions } from "../tables/definitions"
 import { names } from "../tables/nameTable"
 import { DISABLED_ENABLED_NAMES } from "../tables/outputsNames"
@@ -67,12 +68,10 @@ export function buildNetworkingDefinitions(): Definitions {
       ["NET_PPP_PORT", "PPP serial port", { range: [0, 9], step: 1, reboot: true }, "Serial-manager port index that carries the PPP link on this node."],
       ["NET_PPP_BAUD", "PPP baud rate", { range: [0, 12500000], step: 1, reboot: true }, "Baud rate of the PPP serial link (e.g. 12500000 for a 12.5 Mbaud CAN-adjacent link)."],
     ]),
-    ...definitions("network-endpoints", count(ENDPOINTS).flatMap(endpointRows)),
-    ...definitions("network-passthrough", count(BRIDGES).flatMap(bridgeRows)),
+    ...definitions("network-endpoints", wholeNumbers(1, ENDPOINTS).flatMap(endpointRows)),
+    ...definitions("network-passthrough", wholeNumbers(1, BRIDGES).flatMap(bridgeRows)),
   }
 }
-
-const count = (last: number): number[] => Array.from({ length: last }, (_, index) => index + 1)
 
 /** The autopilot keeps an address as four parameters, the most significant octet first. */
 function ipAddressRows(prefix: string, title: string, reboot: boolean): DefinitionRow[] {

@@ -1,4 +1,5 @@
 // Definitions of numbered ports and channels: serial ports, receiver channels and servo outputs.
+import { wholeNumbers } from "../../protocol/wholeNumbers"
 import { buildRcAuxFunctionOptions } from "../tables/auxFunctions"
 import { type DefinitionRow, type Definitions, definitions } from "../tables/definitions"
 import { names } from "../tables/nameTable"
@@ -21,14 +22,11 @@ export type SerialPortNotes = Readonly<
 
 const NORMAL_REVERSED_NAMES = names("0 Normal", "1 Reversed")
 
-const range = (first: number, last: number): number[] =>
-  Array.from({ length: last - first + 1 }, (_, index) => first + index)
-
 /** The same for every vehicle, but for the advice that each profile gives. */
 export function buildSerialPortDefinitions(notes: SerialPortNotes): Definitions {
   return definitions(
     "ports",
-    range(0, LAST_SERIAL_PORT).flatMap(port => serialPortRows(port, notes)),
+    wholeNumbers(0, LAST_SERIAL_PORT).flatMap(port => serialPortRows(port, notes)),
   )
 }
 
@@ -47,7 +45,7 @@ function serialPortRows(port: number, notes: SerialPortNotes): DefinitionRow[] {
 export function buildRcOptionDefinitions(first: number, last: number): Definitions {
   return definitions(
     "receiver",
-    range(first, last).map(channel => [
+    wholeNumbers(first, last).map(channel => [
       `RC${channel}_OPTION`,
       `CH${channel} Function`,
       {},
@@ -63,7 +61,7 @@ export function buildRcOptionDefinitions(first: number, last: number): Definitio
 export function buildRcReversedDefinitions(channels: number): Definitions {
   return definitions(
     "radio",
-    range(1, channels).map(channel => [
+    wholeNumbers(1, channels).map(channel => [
       `RC${channel}_REVERSED`,
       `CH${channel} Reversed`,
       { names: NORMAL_REVERSED_NAMES },
@@ -73,7 +71,7 @@ export function buildRcReversedDefinitions(channels: number): Definitions {
 }
 
 export function buildServoOutputDefinitions(outputs: number): Definitions {
-  return definitions("outputs", range(1, outputs).flatMap(servoOutputRows))
+  return definitions("outputs", wholeNumbers(1, outputs).flatMap(servoOutputRows))
 }
 
 // biome-ignore format: one definition a line

@@ -1,4 +1,5 @@
 // Definitions of the RC logic: twelve rows that switch functions by where a transmitter channel stands.
+import { wholeNumbers } from "../../protocol/wholeNumbers"
 import { RC_LOGIC_FUNCTION_OPTIONS } from "../tables/auxFunctions"
 import { type DefinitionRow, type Definitions, definitions } from "../tables/definitions"
 import { names } from "../tables/nameTable"
@@ -25,7 +26,7 @@ export function buildRcLogicDefinitions(): Definitions {
       { enableGate: true, names: DISABLED_ENABLED_NAMES },
       "Enable the RC logic / range-function engine — activates ArduPilot AUX functions from RC channel PWM ranges (Betaflight-style Modes/Adjustments).",
     ],
-    ...Array.from({ length: ROWS }, (_, index) => termRows(index + 1)).flat(),
+    ...wholeNumbers(1, ROWS).flatMap(termRows),
   ])
 }
 

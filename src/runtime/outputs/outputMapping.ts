@@ -2,6 +2,7 @@
 // there should be. Everything that starts a motor or names an output takes its list from here.
 import type { RuntimeSnapshot, VehicleKind } from "../../contracts/vehicle"
 import { motorNumberForServoFunction, servoFunctionName } from "../../metadata/tables/servoFunctions"
+import { wholeNumbers } from "../../protocol/wholeNumbers"
 import { type AirframeSummary, deriveAirframe } from "./airframe"
 import { readWholeValues, type WholeValues } from "./wholeValues"
 
@@ -40,12 +41,12 @@ const FINS = [1, 2, 3, 4]
 
 const FUNCTION_KINDS: readonly (readonly [OutputKind, ReadonlySet<number>])[] = [
   ["unused", new Set([0])],
-  ["pass-through", new Set([1, ...range(51, 66), ...range(140, 155)])],
+  ["pass-through", new Set([1, ...wholeNumbers(51, 66), ...wholeNumbers(140, 155)])],
   [
     "peripheral",
     new Set([
       ...[-1, 6, 7, 8, 9, 10, 12, 13, 14, 15, 27, 29, 30, 31, 32, 41, 45, 46, 47],
-      ...[70, 73, 74, 75, 76, 81, 88, 90, 91, 92, 93, ...range(120, 123)],
+      ...[70, 73, 74, 75, 76, 81, 88, 90, 91, 92, 93, ...wholeNumbers(120, 123)],
     ]),
   ],
   ["control-surface", new Set([2, 3, 4, 16, 17, 19, 21, 24, 25, 26, 77, 78, 79, 80, 86, 87])],
@@ -78,7 +79,7 @@ export function deriveServoOutputAssignments(
 ): readonly OutputAssignment[] {
   const values = readWholeValues(snapshot.parameters)
   const isCopter = snapshot.vehicle?.vehicle === "ArduCopter"
-  return range(1, count).flatMap(channelNumber => {
+  return wholeNumbers(1, count).flatMap(channelNumber => {
     const paramId = `SERVO${channelNumber}_FUNCTION`
     const functionValue = values.get(paramId)
     if (functionValue === undefined) return []
@@ -114,7 +115,9 @@ export function describeOutputMappingNotes(
       notes.push(`Expected ${expected} motor outputs for ${label}, but only ${mapped} are mapped.`)
     if (mapped > expected)
       notes.push(`Detected ${mapped} motor outputs, which is more than the usual ${expected} for ${label}.`)
-    const missing = range(1, expected).filter(n => !motorOutputs.some(({ motorNumber }) => motorNumber === n))
+    const missing = wholeNumbers(1, expected).filter(
+      n => !motorOutputs.some(({ motorNumber }) => motorNumber === n),
+    )
     if (missing.length > 0) notes.push(`Missing motor assignments: ${missing.map(n => `M${n}`).join(", ")}.`)
   }
   if (mapped === 0) notes.push("No motor outputs are currently mapped in the inspected SERVO function range.")
@@ -142,8 +145,4 @@ function copterMotor(
   if (frameClass !== undefined && SINGLE_AND_COAX.includes(frameClass) && FINS.includes(motorNumber))
     return { isSurface: true }
   return { motorNumber }
-}
-
-function range(first: number, last: number): readonly number[] {
-  return Array.from({ length: last - first + 1 }, (_, index) => first + index)
 }

@@ -1,0 +1,3 @@
+/** From first to last, both included. */
+export const wholeNumbers = (first: number, last: number): number[] =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index)
