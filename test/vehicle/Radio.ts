@@ -2,6 +2,7 @@
 // lets them come to harm on the way.
 import { sha256 } from "@noble/hashes/sha2.js"
 import type { Cancellable, Scheduler } from "../../src/contracts/Scheduler"
+import { browserScheduler } from "../../src/runtime/browserScheduler"
 import { encodeFrame, type Fields, FrameReader, type HeardFrame } from "./wire"
 
 export type RadioOptions = {
@@ -49,7 +50,7 @@ export class Radio {
   #sequence = 0
 
   constructor(options: RadioOptions) {
-    this.clock = options.clock ?? realClock
+    this.clock = options.clock ?? browserScheduler
     this.system = options.system ?? 1
     this.component = options.component ?? 1
     this.#latencyMs = options.latencyMs ?? 1
@@ -213,16 +214,4 @@ class Mishaps {
     }
     return { copies: 1, delayMs: 0, fields }
   }
-}
-
-const realClock: Scheduler = {
-  nowUnixMs: () => Date.now(),
-  schedule: (act, ms) => {
-    const timer = setTimeout(act, ms)
-    return { cancel: () => clearTimeout(timer) }
-  },
-  repeat: (act, ms) => {
-    const timer = setInterval(act, ms)
-    return { cancel: () => clearInterval(timer) }
-  },
 }

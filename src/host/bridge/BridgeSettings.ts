@@ -1,8 +1,9 @@
 // What the host writes into the bridge script of one window.
+import type { BridgeWindow } from "./BridgeSender"
 
 export type BridgeSettings = {
   /** Under this name the page finds the bridge. */
-  readonly name: "nimbrelDesktop" | "nimbrelVideo"
+  readonly name: BridgeWindow["bridge"]
   /** The only origin that gets it. */
   readonly origin: string
   /** The WebSocket of the host. */
