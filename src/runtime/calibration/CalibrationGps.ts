@@ -3,6 +3,7 @@
 import type { MavlinkMessage } from "../../contracts/messages"
 import type { ParameterApi, ParameterEntry } from "../../contracts/parameters"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
+import { Turns } from "../../protocol/Turns"
 
 export type CalibrationGpsHost = {
   readonly scheduler: Scheduler
@@ -23,8 +24,8 @@ export class CalibrationGps {
   readonly #host: CalibrationGpsHost
   #stream: Cancellable | undefined
   #originalType: number | undefined
-  /** Counts starts and stops, so that a start notices when it was overtaken while it waited. */
-  #turn = 0
+  /** One for each start and stop: a start may be overtaken while it waits. */
+  readonly #turns = new Turns()
 
   constructor(host: CalibrationGpsHost) {
     this.#host = host
@@ -33,11 +34,11 @@ export class CalibrationGps {
   /** Takes degrees and metres. Fails when the vehicle doesn't take the GPS type. */
   async startFakeGps(latitudeDeg: number, longitudeDeg: number, altitudeM = 0): Promise<void> {
     if (this.#stream) await this.stopFakeGps()
-    const turn = ++this.#turn
+    const isCurrent = this.#turns.begin()
     const originalType = this.#host.getParameter(GPS_TYPE)?.value
     await this.#host.setParameter(GPS_TYPE, MAVLINK_INPUT)
     this.#originalType = originalType
-    if (turn !== this.#turn) {
+    if (!isCurrent()) {
       await this.#restoreType()
       return
     }
@@ -75,7 +76,7 @@ export class CalibrationGps {
   }
 
   #stopStream(): void {
-    this.#turn++
+    this.#turns.begin()
     this.#stream?.cancel()
     this.#stream = undefined
     this.#host.setActive(false)

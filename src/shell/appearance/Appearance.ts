@@ -2,6 +2,7 @@
 // stored; where the page may not store, it holds until the window closes.
 import type { SnapshotSource } from "../../contracts/pages"
 import { ListenerSet } from "../../protocol/ListenerSet"
+import { Turns } from "../../protocol/Turns"
 import type { BackgroundStore } from "./backgroundStore"
 import {
   type ColourOverrides,
@@ -37,8 +38,8 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
   readonly #listeners = new ListenerSet<void>()
   #snapshot: AppearanceSnapshot
   #pictureUrl: string | undefined
-  /** Goes up with each import and removal, so that a late restore is told. */
-  #generation = 0
+  /** One for each import and removal: a restore that is still under way no longer counts. */
+  readonly #turns = new Turns()
 
   constructor(root: HTMLElement, storage: Storage | undefined, store: BackgroundStore) {
     this.#root = root
@@ -76,21 +77,19 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
 
   /** Brings back the stored picture, unless the user is faster. */
   async restorePicture(): Promise<void> {
-    const generation = this.#generation
+    const isCurrent = this.#turns.join()
     try {
       const stored = await this.#store.read()
       if (!stored) return
       const picture = await decodePicture(stored)
-      if (generation !== this.#generation) {
+      if (!isCurrent()) {
         URL.revokeObjectURL(picture.url)
         return
       }
       const name = (stored instanceof File && stored.name) || "已保存图片"
       this.#show(picture, `已加载：${name}`)
     } catch {
-      if (generation === this.#generation) {
-        this.#change({ pictureStatus: "无法读取已保存的背景图片，可重新导入。" })
-      }
+      if (isCurrent()) this.#change({ pictureStatus: "无法读取已保存的背景图片，可重新导入。" })
     }
   }
 
@@ -100,7 +99,7 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
       this.#change({ pictureStatus: "请选择不超过 20 MB 的 PNG、JPEG、WebP 或 GIF 图片。" })
       return
     }
-    this.#generation += 1
+    this.#turns.begin()
     this.#change({ busy: true, pictureStatus: "正在读取并保存图片…" })
     let picture: Picture | undefined
     try {
@@ -116,7 +115,7 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
 
   async removePicture(): Promise<void> {
     if (this.#snapshot.busy) return
-    this.#generation += 1
+    this.#turns.begin()
     this.#change({ busy: true })
     try {
       await this.#store.remove()

@@ -4,6 +4,7 @@
 import type { OverviewSnapshot } from "../../contracts/pages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import { errorText } from "../../protocol/errorText"
+import { Turns } from "../../protocol/Turns"
 import type { ConnectionOperations, LinkKind, LinkSettings } from "../connection/operations"
 import { type LinkState, stateFromOverview } from "./linkState"
 
@@ -19,8 +20,8 @@ const FAILED_FOR_MS = 3000
 export class LinkMachine {
   readonly #ports: LinkPorts
   #state: LinkState = "offline"
-  /** Goes up with each attempt and each end, so that late answers can be told. */
-  #attempt = 0
+  /** One for each attempt and each end. */
+  readonly #turns = new Turns()
   #leaving = false
   #reset: Cancellable | undefined
   /** Why the last connect failed, in the words of whoever failed. */
@@ -43,7 +44,7 @@ export class LinkMachine {
   }
 
   async connect(kind: LinkKind, settings: LinkSettings): Promise<void> {
-    const attempt = ++this.#attempt
+    const isCurrent = this.#turns.begin()
     this.#leaving = false
     this.failure = ""
     this.refusal = ""
@@ -52,7 +53,7 @@ export class LinkMachine {
     try {
       await this.#ports.connect(kind, settings)
     } catch (error) {
-      if (attempt !== this.#attempt) return
+      if (!isCurrent()) return
       this.failure = errorText(error, "未知原因")
       this.#enter("failed")
       // The overview may have told of the failure before, but not of its reason.
@@ -63,26 +64,26 @@ export class LinkMachine {
   /** What the button does while there is something to end. */
   async end(): Promise<void> {
     if (this.#state === "failed") {
-      this.#attempt += 1
+      this.#turns.begin()
       this.failure = ""
       this.#enter("offline")
       return
     }
-    const attempt = ++this.#attempt
+    const isCurrent = this.#turns.begin()
     this.#leaving = true
     this.refusal = ""
     // A refusal comes at once, and then nothing has happened. Any other end may take its time.
     const underWay = this.#ports.scheduler.schedule(() => {
-      if (attempt === this.#attempt) this.#enter("offline")
+      if (isCurrent()) this.#enter("offline")
     }, 0)
     try {
       await this.#ports.disconnect()
-      if (attempt !== this.#attempt) return
+      if (!isCurrent()) return
       underWay.cancel()
       this.#enter("offline")
       this.#leaving = false
     } catch (error) {
-      if (attempt !== this.#attempt) return
+      if (!isCurrent()) return
       underWay.cancel()
       this.#leaving = false
       this.refusal = errorText(error, "未知原因")
@@ -103,7 +104,7 @@ export class LinkMachine {
   }
 
   hearMassStorage(text: string): void {
-    this.#attempt += 1
+    this.#turns.begin()
     this.#leaving = true
     this.massStorage = text
     this.#enter("offline")
