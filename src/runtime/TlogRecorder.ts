@@ -2,6 +2,7 @@
 // has one recorder for its whole life. A recording is kept in memory and saved as one file when it ends; when
 // saving fails, nothing is lost and stop() tries again.
 import { errorText } from "../protocol/errorText"
+import { joinBytes } from "../protocol/joinBytes"
 import { ListenerSet } from "../protocol/ListenerSet"
 import { Turns } from "../protocol/Turns"
 
@@ -124,7 +125,7 @@ export class TlogRecorder {
   async #save(reason: string): Promise<void> {
     this.#show({ active: false, busy: true, error: "", ...(reason !== "" && { message: reason }) })
     try {
-      await this.#ports.save(this.#name, joined(this.#records, this.#state.bytes))
+      await this.#ports.save(this.#name, joinBytes(this.#records))
       this.#records = []
       this.#state = { ...this.#state, bytes: 0, message: `${reason}已保存 ${this.#name}` }
     } catch (failure) {
@@ -138,16 +139,6 @@ export class TlogRecorder {
     this.#state = { ...this.#state, ...changes }
     this.#listeners.tell()
   }
-}
-
-function joined(records: readonly Uint8Array[], bytes: number): Uint8Array {
-  const file = new Uint8Array(bytes)
-  let at = 0
-  for (const record of records) {
-    file.set(record, at)
-    at += record.length
-  }
-  return file
 }
 
 /** Local time, as the user's own clock shows it. */

@@ -2,6 +2,7 @@
 // each may send only what belongs to it, and only to the connected vehicle.
 import type { MavlinkMessage, MavlinkMessageType } from "../contracts/messages"
 import type { RuntimeSnapshot, VehicleIdentity } from "../contracts/vehicle"
+import { isLinkUp } from "../parameters/drafts/toolGate"
 import { massStorageSupport } from "../parameters/mavftp/massStorageSupport"
 import { MAV_CMD } from "../protocol/enumerations"
 
@@ -74,7 +75,7 @@ export function refusePositioningMessage(message: MavlinkMessage, vehicle: Targe
 
 /** Without a position in space the vehicle can't know the direction of the magnetic field. */
 export function refuseFixedYawCalibration(snapshot: RuntimeSnapshot, nowMs: number): string | undefined {
-  if (snapshot.connection.kind !== "connected" || snapshot.staleLink) return "请先连接飞控。"
+  if (!isLinkUp(snapshot)) return "请先连接飞控。"
   const { fakeGpsActive, gpsReceiver } = snapshot.liveVerification
   const hasFix = !fakeGpsActive && (gpsReceiver.fixType ?? 0) >= FIX_3D
   const isFresh = gpsReceiver.lastSeenAtMs !== undefined && nowMs - gpsReceiver.lastSeenAtMs <= GPS_FRESH_MS
@@ -82,7 +83,6 @@ export function refuseFixedYawCalibration(snapshot: RuntimeSnapshot, nowMs: numb
 }
 
 export function refuseMassStorage(snapshot: RuntimeSnapshot): string | undefined {
-  if (snapshot.connection.kind !== "connected" || snapshot.staleLink || !snapshot.vehicle)
-    return "请先连接飞控。"
+  if (!isLinkUp(snapshot) || !snapshot.vehicle) return "请先连接飞控。"
   return massStorageSupport(snapshot.hardware.board?.firmwareVersionParts) || undefined
 }

@@ -3,6 +3,7 @@
 import type { MavlinkMessage, MessageOf } from "../contracts/messages"
 import { MAV_CMD, MAV_RESULT, MAV_SEVERITY, MOTOR_TEST_ORDER } from "../protocol/enumerations"
 import { MAVLINK_MESSAGE_IDS as IDS } from "../protocol/messageCatalogue"
+import { rounded } from "../runtime/telemetry/rounded"
 import { type AccelerometerPostures, compassCalibration } from "./calibration"
 import { notice, type Reply } from "./Reply"
 import type { Telemetry } from "./telemetry/Telemetry"
@@ -100,14 +101,12 @@ function testMotors({ params, acknowledge }: CommandContext): Reply[] {
         ? `M${target}`
         : `target ${target}`
   const each = count > 1 ? " each" : ""
-  const text = `Motor test accepted for ${which} at ${tenths(throttle)}% for ${tenths(seconds)}s${each}.`
+  const text = `Motor test accepted for ${which} at ${rounded(throttle, 1)}% for ${rounded(seconds, 1)}s${each}.`
   return [
     [94, acknowledge(ACCEPTED)],
     [95, notice(text, MAV_SEVERITY.WARNING)],
   ]
 }
-
-const tenths = (value: number): number => Math.round(value * 10) / 10
 
 function calibrate({ params, acknowledge, postures }: CommandContext): Reply[] {
   if (params[5] === 1)

@@ -9,6 +9,7 @@ import {
   initialGuidedAction,
   isActiveGuidedAction,
 } from "../../parameters/guidedActions"
+import { errorText } from "../../protocol/errorText"
 
 /** One start of an action. It is over as soon as the action is cancelled, reset or started anew. */
 export type ActionRun = { readonly isCurrent: () => boolean }
@@ -82,7 +83,7 @@ export class GuidedActionRecords {
   }
 
   fail(actionId: GuidedActionId, error: unknown): void {
-    const summary = error instanceof Error ? error.message : "Unknown guided action error."
+    const summary = errorText(error, "Unknown guided action error.")
     this.#complete(actionId, "failed", { summary })
   }
 

@@ -1,7 +1,7 @@
 // Reads one status line of the vehicle for one guided action: does it move the action, and where to?
 // The rules of an action are tried from top to bottom, and the first that fits decides.
 import type { GuidedAction, GuidedActionId } from "../../contracts/guidedActions"
-import { guidedActionInstructions } from "../../parameters/guidedActions"
+import { guidedActionInstructions, isActiveGuidedAction } from "../../parameters/guidedActions"
 import {
   containsAnyKeyword,
   isCalibrationFailureStatusText,
@@ -34,7 +34,7 @@ export function classifyCalibrationStatusText(
   text: string,
 ): StatusTextVerdict | undefined {
   const lower = text.toLowerCase()
-  const active = action.status === "requested" || action.status === "running"
+  const active = isActiveGuidedAction(action)
   // The pre-arm checks repeat every few seconds. They name axes and sides, but tell of no calibration's course.
   const preArm = lower.startsWith("prearm:")
   const guidance = active && !preArm

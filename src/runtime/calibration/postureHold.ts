@@ -5,8 +5,8 @@ import {
   ACCEL_POSTURES,
   DEGREES_TO_RADIANS,
   normalizeAngleDeg,
-  RADIANS_TO_DEGREES,
 } from "../../parameters/accelerometerPostures"
+import { angleBetweenDeg, type Vector } from "./vectors"
 
 export type RollPitch = { readonly rollDeg: number; readonly pitchDeg: number }
 
@@ -31,17 +31,11 @@ export function followHold(
 }
 
 function angleBetween(a: RollPitch, b: RollPitch): number {
-  const [downA, downB] = [gravityInBody(a), gravityInBody(b)]
-  const dot = downA.x * downB.x + downA.y * downB.y + downA.z * downB.z
-  return Math.acos(Math.min(1, Math.max(-1, dot))) * RADIANS_TO_DEGREES
+  return angleBetweenDeg(gravityInBody(a), gravityInBody(b))
 }
 
-function gravityInBody(attitude: RollPitch): { x: number; y: number; z: number } {
+function gravityInBody(attitude: RollPitch): Vector {
   const roll = normalizeAngleDeg(attitude.rollDeg) * DEGREES_TO_RADIANS
   const pitch = normalizeAngleDeg(attitude.pitchDeg) * DEGREES_TO_RADIANS
-  return {
-    x: -Math.sin(pitch),
-    y: Math.sin(roll) * Math.cos(pitch),
-    z: Math.cos(roll) * Math.cos(pitch),
-  }
+  return [-Math.sin(pitch), Math.sin(roll) * Math.cos(pitch), Math.cos(roll) * Math.cos(pitch)]
 }

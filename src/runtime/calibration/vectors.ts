@@ -1,9 +1,9 @@
 // Just enough vector arithmetic to compare directions.
+import { RADIANS_TO_DEGREES } from "../../parameters/accelerometerPostures"
+import { STANDARD_GRAVITY_MSS } from "../telemetry/motion"
 
 export type Vector = readonly [x: number, y: number, z: number]
 export type Matrix = readonly (readonly number[])[]
-
-export const STANDARD_GRAVITY_MSS = 9.80665
 
 export const norm = (v: Vector): number => Math.hypot(...v)
 
@@ -24,7 +24,7 @@ export const transposed = (matrix: Matrix): Matrix =>
 
 /** Of two unit vectors. */
 export function angleBetweenDeg(a: Vector, b: Vector): number {
-  return (Math.acos(Math.min(1, Math.max(-1, dot(a, b)))) * 180) / Math.PI
+  return Math.acos(Math.min(1, Math.max(-1, dot(a, b)))) * RADIANS_TO_DEGREES
 }
 
 /** Does a sensor at rest read this? 15 % are left for one that was never calibrated. */

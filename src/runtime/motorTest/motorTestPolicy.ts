@@ -1,8 +1,10 @@
 // May this motor test run? Spinning motors hurt people, so every request is judged here against what is known
 // about the vehicle, and refused with the reasons.
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { hasActiveGuidedAction } from "../../parameters/guidedActions"
 import { deriveOutputMappingSummary, type OutputAssignment } from "../outputs/outputMapping"
 import { resolveMotorTestSequence } from "./motorTestOrder"
+import { isActive } from "./motorTestStates"
 
 export type MotorTestRequest = {
   /** Of a single test, as the n of SERVOn. */
@@ -100,11 +102,9 @@ function vehicleReasons(
   options: MotorTestOptions,
   nowMs: number,
 ): readonly string[] {
-  const isTesting = motorTest.status === "requested" || motorTest.status === "running"
+  const isTesting = isActive(motorTest)
   const justTested = motorTest.completedAtMs !== undefined && nowMs - motorTest.completedAtMs < ARMED_GRACE_MS
-  const isGuided = Object.values(guidedActions).some(
-    ({ status }) => status === "requested" || status === "running",
-  )
+  const isGuided = hasActiveGuidedAction(guidedActions)
   const checks: readonly (readonly [boolean, string])[] = [
     [connection.kind !== "connected", "The transport is not connected."],
     [!vehicle, "No vehicle heartbeat has been identified yet."],

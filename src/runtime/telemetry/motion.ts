@@ -3,7 +3,7 @@ import type { MessageOf } from "../../contracts/messages"
 import type { LiveVerification } from "../../contracts/vehicle"
 import { rounded } from "./rounded"
 
-const STANDARD_GRAVITY = 9.80665
+export const STANDARD_GRAVITY_MSS = 9.80665
 const HEADING_UNKNOWN = 65535
 
 export function withGpsReceiver(
@@ -46,7 +46,7 @@ export function withImu(
   live: LiveVerification,
   { accelMg, temperatureCdeg }: MessageOf<"SCALED_IMU">,
 ): LiveVerification {
-  const mss = (mg: number) => (mg / 1000) * STANDARD_GRAVITY
+  const mss = (mg: number) => (mg / 1000) * STANDARD_GRAVITY_MSS
   return {
     ...live,
     ...(temperatureCdeg !== 0 && { imuTemperatureC: temperatureCdeg / 100 }),
