@@ -195,10 +195,6 @@ export class ParameterDomain {
     this.#download.discardTable()
   }
 
-  clearParameterSyncRetryTimer(): void {
-    this.#download.unwatch()
-  }
-
   shutdown(): void {
     this.rejectPending(new Error("Runtime destroyed."))
   }

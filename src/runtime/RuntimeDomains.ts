@@ -229,7 +229,7 @@ export class RuntimeDomains {
       getParameterSyncStatus: () => this.parameters.getSync().status,
       isConnected: () => this.connection.getConnection().kind === "connected",
     })
-    const routes: MessageRoutes = runtimeRoutes(this, emit)
+    const routes: MessageRoutes = runtimeRoutes(this)
     this.connection = new ConnectionDomain({
       ...common,
       retainParameters: () => this.parameters.reset(),
@@ -259,7 +259,6 @@ export class RuntimeDomains {
     this.guidedActions.destroy()
     this.canBus.destroy()
     this.telemetry.shutdown()
-    this.parameters.clearParameterSyncRetryTimer()
     this.canDiscovery.clearCanNodeStaleSweep()
     this.parameters.rejectPending(new Error("Runtime destroyed before parameter sync completed."))
   }
@@ -275,7 +274,6 @@ export class RuntimeDomains {
     this.calibrationGps.stopFakeGpsStream()
     this.canDiscovery.reset()
     this.canBus.reset()
-    this.parameters.clearParameterSyncRetryTimer()
   }
 
   /** The link is gone: no answer will come any more. */

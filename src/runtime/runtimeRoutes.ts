@@ -3,7 +3,7 @@ import type { MavlinkMessageType } from "../contracts/messages"
 import type { MessageRoutes, Route } from "./messageRoutes"
 import type { RuntimeDomains } from "./RuntimeDomains"
 
-export function runtimeRoutes(domains: RuntimeDomains, emit: () => void): MessageRoutes {
+export function runtimeRoutes(domains: RuntimeDomains): MessageRoutes {
   const { telemetry, metadata, parameters, commands, mavftp, guidedActions } = domains
   const { logDownload, canDiscovery, canBus } = domains
   return {
@@ -37,14 +37,8 @@ export function runtimeRoutes(domains: RuntimeDomains, emit: () => void): Messag
     AVAILABLE_MODES_MONITOR: system(m => telemetry.processAvailableModesMonitor(m)),
     UAVCAN_NODE_STATUS: system((m, from) => canDiscovery.processUavcanNodeStatus(m, from.componentId)),
     UAVCAN_NODE_INFO: system((m, from) => canDiscovery.processUavcanNodeInfo(m, from.componentId)),
-    MAG_CAL_PROGRESS: system(m => {
-      guidedActions.handleMagCalProgress(m)
-      emit()
-    }),
-    MAG_CAL_REPORT: system(m => {
-      guidedActions.handleMagCalReport(m)
-      emit()
-    }),
+    MAG_CAL_PROGRESS: system(m => guidedActions.handleMagCalProgress(m)),
+    MAG_CAL_REPORT: system(m => guidedActions.handleMagCalReport(m)),
   }
 }
 

@@ -145,10 +145,6 @@ export class ParameterDownload {
     this.#table.clear()
   }
 
-  unwatch(): void {
-    this.#stream.unwatch()
-  }
-
   // ---- One run
 
   async #run(options: ParameterListRequest, isCurrent: IsCurrent, signal: AbortSignal): Promise<void> {

@@ -76,7 +76,6 @@ export class VehicleMetadataDomain {
   // ---- The board
 
   heartbeat(vehicle: VehicleIdentity): void {
-    this.applyFirmwareMetadata(vehicle.vehicle)
     if (this.#versionRequested) return
     this.#versionRequested = true
     void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)

@@ -67,13 +67,12 @@ export class ConnectionDomain {
 
   attach(): void {
     if (this.#stopListening) throw new Error("Vehicle session already attached.")
-    let stopStatus = () => {}
     const stopMessages = this.#host.protocol.onMessage(envelope => this.#receive(envelope))
+    const stopStatus = this.#host.protocol.onStatus(status => this.#followLink(status))
     this.#stopListening = () => {
       stopStatus()
       stopMessages()
     }
-    stopStatus = this.#host.protocol.onStatus(status => this.#followLink(status))
   }
 
   onMessage(listener: (envelope: MavlinkEnvelope) => void): () => void {
@@ -195,6 +194,7 @@ export class ConnectionDomain {
     this.#vehicleWaits.rejectAll(new Error("Runtime destroyed before vehicle heartbeat was received."))
   }
 
+  /** Asks for one snapshot, whichever domains the message has changed. */
   #receive(envelope: MavlinkEnvelope): void {
     this.#host.onEnvelope(envelope)
     this.#messageListeners.tell(envelope)

@@ -177,7 +177,6 @@ export class TelemetryDomain {
 
   processBatteryStatus(message: MessageOf<"BATTERY_STATUS">): void {
     this.#live = withBatteryMonitor(this.#live, message, this.#nowMs())
-    this.#host.emit()
   }
 
   processSysStatus(message: MessageOf<"SYS_STATUS">): void {
