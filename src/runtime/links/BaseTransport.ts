@@ -4,6 +4,9 @@ import type { Transport, TransportKind, TransportStatus } from "../../contracts/
 import { errorText } from "../../protocol/errorText"
 import { callSafely, ListenerSet } from "../../protocol/ListenerSet"
 
+/** The longest that a disconnect waits for an open or a read that doesn't end. */
+export const DISCONNECT_WAIT_MS = 1000
+
 export abstract class BaseTransport implements Transport {
   readonly kind: TransportKind
   readonly id: string
@@ -66,6 +69,10 @@ export abstract class BaseTransport implements Transport {
   protected async connectSettled(): Promise<void> {
     await ignoreFailure(() => this.#connecting)
   }
+}
+
+export function wait(ms: number): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, ms))
 }
 
 /** For closing steps: what is already broken needs no report. */

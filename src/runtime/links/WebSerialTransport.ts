@@ -1,6 +1,6 @@
 // A serial port that the browser lends to the page.
 import { errorText } from "../../protocol/errorText"
-import { BaseTransport, ignoreFailure } from "./BaseTransport"
+import { BaseTransport, DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./BaseTransport"
 
 export type WebSerialTransportOptions = {
   /** A function is asked again at each connect. When absent, the user picks a port. */
@@ -10,9 +10,6 @@ export type WebSerialTransportOptions = {
   /** Told of the port before it is opened. */
   readonly onPortSelected?: (port: SerialPort) => void
 }
-
-/** The longest that disconnect() waits for an open or a read that doesn't end. */
-export const DISCONNECT_WAIT_MS = 1000
 
 const UNKNOWN_ERROR = "Unknown Web Serial error."
 
@@ -164,8 +161,4 @@ export class WebSerialTransport extends BaseTransport {
 
 export function isBreakReceived(message: string): boolean {
   return /break received/i.test(message)
-}
-
-export function wait(ms: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, ms))
 }

@@ -1,8 +1,8 @@
 // Finds out which serial port of a browser has a vehicle behind it, by listening for its heartbeat.
 import { MAV_TYPE } from "../../protocol/enumerations"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
-import { ignoreFailure } from "./BaseTransport"
-import { WebSerialTransport, wait } from "./WebSerialTransport"
+import { ignoreFailure, wait } from "./BaseTransport"
+import { WebSerialTransport } from "./WebSerialTransport"
 
 const PROBE_MS = 2500
 const LOOK_EVERY_MS = 50
