@@ -3,7 +3,15 @@ import type { DesignPreviewData } from "../contracts/pages"
 
 const ADDRESS = "./overview-labels.json"
 
-export async function loadMetadata(): Promise<DesignPreviewData> {
+let labels: Promise<DesignPreviewData> | undefined
+
+/** Reads the file once, for all who ask. Never fails. */
+export function loadMetadata(): Promise<DesignPreviewData> {
+  labels ??= readLabels()
+  return labels
+}
+
+async function readLabels(): Promise<DesignPreviewData> {
   try {
     const reply = await fetch(ADDRESS)
     const labels: unknown = reply.ok ? await reply.json() : undefined

@@ -28,12 +28,11 @@ export const PAGE_MODULES: readonly PageModule[] = [
     name: "飞控信息",
     global: "corvaneOverviewUI",
     pages: ["overview"],
-    load: async ({ overview, loadMetadata, isSimulated }) =>
-      (await import("../screens/overview/OverviewScreen")).createOverviewScreen({
-        overview,
-        labels: await loadMetadata(),
-        isSimulated,
-      }),
+    load: async ({ overview, loadMetadata, isSimulated }) => {
+      const module = import("../screens/overview/OverviewScreen")
+      const [{ createOverviewScreen }, labels] = await Promise.all([module, loadMetadata()])
+      return createOverviewScreen({ overview, labels, isSimulated })
+    },
   },
   { name: "电机混控", global: "corvaneMotorMixingUI", pages: ["outputs"] },
   { name: "传感器校准", global: "corvaneCalibrationUI", pages: ["calibration"] },
