@@ -32,6 +32,6 @@ export function normalizeLinkAddress(
   return `${name}:${Number(port)}`
 }
 
-function isPort(text: string): boolean {
+export function isPort(text: string): boolean {
   return /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 65535
 }

@@ -1,4 +1,5 @@
 // Which fields each kind of link has, and what is wrong with what was typed into them.
+import { isPort } from "../../runtime/connection/normalizeLinkAddress"
 import type { LinkSettings } from "../connection/operations"
 import { isDesktopPort } from "./linkChoices"
 
@@ -65,7 +66,6 @@ function checkHost(text: string): Checked {
 
 function checkPort(text: string, label: string): Checked {
   if (text === "") return { message: `请填写或选择${label}` }
-  const port = Number(text)
-  const fits = /^\d+$/.test(text.trim()) && port >= 1 && port <= 65535
-  return fits ? { text: String(port) } : { message: `${label}须为 1–65535 之间的整数。` }
+  if (!isPort(text.trim())) return { message: `${label}须为 1–65535 之间的整数。` }
+  return { text: String(Number(text)) }
 }
