@@ -75,7 +75,8 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     flightPlanner?.subscribe(() => this.#drawFrame())
     networkConfiguration?.subscribe(() => this.#leaveClosedPage())
     this.#live.setExpertMode(false)
-    this.#refresh()
+    this.#show(this.#router.page)
+    this.#drawFrame()
     this.#bar.start()
     void this.#loadLabels()
   }
@@ -113,12 +114,13 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   #setExpert(expert: boolean): void {
     this.#snapshot = { ...this.#snapshot, expert }
     this.#live.setExpertMode(expert)
-    this.#leaveClosedPage()
-    this.#refresh()
+    // A page that stays draws itself again: it may offer more now, or less.
+    this.#show(pageStillOffered(this.#router.page, this.#situation()))
+    this.#drawFrame()
     this.#listeners.tell()
   }
 
-  /** Expert mode, the vehicle or its network settings have changed: the page may no longer be offered. */
+  /** The vehicle or its network settings have changed: the page may no longer be offered. */
   #leaveClosedPage(): void {
     const page = pageStillOffered(this.#router.page, this.#situation())
     if (page !== this.#router.page) this.#show(page)
@@ -178,11 +180,6 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     if (isNew) this.#regions.main.scrollTop = 0
   }
 
-  #refresh(): void {
-    this.#router.show(this.#router.page)
-    this.#drawFrame()
-  }
-
   #drawFrame(): void {
     const { strip, tools, navigation, notice: noticeLine, statusBar: bottom } = this.#regions
     const { link } = this.#bar
@@ -215,7 +212,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         simulated: this.#live.isSimulated(),
         version: this.#live.appVersion,
         overview,
-        parameters: describeParameters(this.#live.parameterReading.getSnapshot(), overview, linkUp),
+        parameters: describeParameters(this.#live.parameterReading.getSnapshot()),
         messagesOpen: this.#messagesOpen,
       }),
     )

@@ -38,8 +38,8 @@ test.each([
   ["it went wrong", reading("idle", 9, 1024, "idle", { error: "…" }), "参数表 · 读取失败", "可重新读取", 0],
   ["the link is down", reading("idle", 0, 0, "idle", { connected: false }), "参数表 · 未连接", "—", 0],
 ])("says how far the reading is when %s", (_name, snapshot, label, count, percent) => {
-  expect(describeParameters(snapshot, undefined, true)).toMatchObject({ label, count })
-  expect(describeParameters(snapshot, undefined, true).percent).toBe(percent)
+  expect(describeParameters(snapshot)).toMatchObject({ label, count })
+  expect(describeParameters(snapshot).percent).toBe(percent)
 })
 
 test.each([
@@ -50,5 +50,5 @@ test.each([
   [reading("complete", 9, 9, "fallback"), "已通过原有协议完成同步。固件默认值：未知。"],
   [reading("idle", 0, 9, "failed", { error: "No progress." }), "No progress."],
 ])("tells the whole story in its tooltip", (snapshot, details) => {
-  expect(describeParameters(snapshot, undefined, true).details).toBe(details)
+  expect(describeParameters(snapshot).details).toBe(details)
 })

@@ -1,5 +1,4 @@
 // How far the reading of the parameter table is, in the words of the status bar.
-import type { OverviewSnapshot } from "../../contracts/pages"
 import type { ParameterReadingSnapshot } from "../../contracts/parameters"
 
 export type ParameterStatus = {
@@ -15,7 +14,6 @@ export type ParameterStatus = {
 
 type Phase = "offline" | "complete" | "failed" | "cancelled" | "pack" | "fallback" | "loading"
 
-/** Each phase with its label and what the tooltip says; the tooltips of the others need figures. */
 const LABELS: Readonly<Record<Phase, string>> = {
   offline: "参数表 · 未连接",
   complete: "参数表 · 加载完成",
@@ -26,36 +24,26 @@ const LABELS: Readonly<Record<Phase, string>> = {
   loading: "参数表 · 加载中",
 }
 
-export function describeParameters(
-  reading: ParameterReadingSnapshot | undefined,
-  overview: OverviewSnapshot | undefined,
-  linkUp: boolean,
-): ParameterStatus {
-  const connected = reading ? reading.connected : linkUp
-  const { status, downloaded = 0, total = 0 } = reading?.stats ?? overview?.parameters ?? {}
-  const phase = phaseOf(reading, connected, status === "complete")
+export function describeParameters(reading: ParameterReadingSnapshot): ParameterStatus {
+  const { downloaded = 0, total = 0 } = reading.stats ?? {}
+  const phase = phaseOf(reading)
   const percent = percentOf(phase, downloaded, total)
   return {
     label: LABELS[phase],
-    count: countText(phase, reading, downloaded, total, percent),
-    ...(percent === undefined ? {} : { percent }),
+    count: countText(phase, reading, percent),
+    ...(percent !== undefined && { percent }),
     details: detailsOf(phase, reading),
-    ...(reading && connected ? { action: reading.busy ? "cancel" : "read" } : {}),
+    ...(reading.connected && { action: reading.busy ? "cancel" : "read" }),
   }
 }
 
-function phaseOf(
-  reading: ParameterReadingSnapshot | undefined,
-  connected: boolean,
-  complete: boolean,
-): Phase {
+function phaseOf({ connected, stats, pack, error }: ParameterReadingSnapshot): Phase {
   if (!connected) return "offline"
-  if (complete) return "complete"
-  const pack = reading?.pack?.phase
-  if (reading?.error || pack === "failed") return "failed"
-  if (pack === "cancelled") return "cancelled"
-  if (pack === "downloading") return "pack"
-  return pack === "fallback" ? "fallback" : "loading"
+  if (stats?.status === "complete") return "complete"
+  if (error || pack?.phase === "failed") return "failed"
+  if (pack?.phase === "cancelled") return "cancelled"
+  if (pack?.phase === "downloading") return "pack"
+  return pack?.phase === "fallback" ? "fallback" : "loading"
 }
 
 /** 100 only once the table is complete: the last parameter may still be missing. */
@@ -68,26 +56,24 @@ function percentOf(phase: Phase, downloaded: number, total: number): number | un
 
 function countText(
   phase: Phase,
-  reading: ParameterReadingSnapshot | undefined,
-  downloaded: number,
-  total: number,
+  { stats, pack }: ParameterReadingSnapshot,
   percent: number | undefined,
 ): string {
   if (phase === "offline") return "—"
-  if (phase === "pack") return `已收 ${((reading?.pack?.bytesReceived ?? 0) / 1024).toFixed(1)} KiB`
+  if (phase === "pack") return `已收 ${((pack?.bytesReceived ?? 0) / 1024).toFixed(1)} KiB`
   if (phase === "cancelled") return "等待重新读取"
   if (phase === "failed") return "可重新读取"
-  return total > 0 ? `${downloaded} / ${total} · ${percent ?? 0}%` : "等待参数"
+  return stats && stats.total > 0 ? `${stats.downloaded} / ${stats.total} · ${percent ?? 0}%` : "等待参数"
 }
 
-function detailsOf(phase: Phase, reading: ParameterReadingSnapshot | undefined): string {
+function detailsOf(phase: Phase, reading: ParameterReadingSnapshot): string {
   switch (phase) {
     case "offline":
       return "参数表尚未读取"
     case "failed":
-      return reading?.error || reading?.pack?.reason || "读取失败"
+      return reading.error || reading.pack?.reason || "读取失败"
     case "complete":
-      return `${reading?.pack?.phase === "fallback" ? "已通过原有协议完成同步。" : "已完成参数同步。"}${defaultsOf(reading)}`
+      return `${reading.pack?.phase === "fallback" ? "已通过原有协议完成同步。" : "已完成参数同步。"}${defaultsOf(reading)}`
     case "fallback":
       return "参数包读取未完成，已自动改用原有整表读取及缺失参数补读。"
     case "pack":
@@ -99,8 +85,6 @@ function detailsOf(phase: Phase, reading: ParameterReadingSnapshot | undefined):
   }
 }
 
-function defaultsOf(reading: ParameterReadingSnapshot | undefined): string {
-  if (!reading) return ""
-  const { defaultCount, parameterCount } = reading
+function defaultsOf({ defaultCount, parameterCount }: ParameterReadingSnapshot): string {
   return `固件默认值：${defaultCount > 0 ? `${defaultCount} / ${parameterCount}` : "未知"}。`
 }

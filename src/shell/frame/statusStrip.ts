@@ -57,7 +57,7 @@ function sensorItem(
   id: OverviewSensorId,
 ): Markup {
   const [state, text] = HEALTH[overview.sensors.find(sensor => sensor.id === id)?.state ?? "unknown"]
-  const summary = id === "gps" ? gpsSummary(overview) : `${name}：${text}`
+  const summary = `${name}：${text}${id === "gps" ? gpsSummary(overview) : ""}`
   return html`
     <div class="sensor" data-field="${id}" data-state="${state}" role="img" title="${summary}" aria-label="${summary}">
       ${icon(drawing)}<span class="sensor-name">${name}</span>
@@ -69,7 +69,5 @@ function sensorItem(
 const gpsDetails = ({ gps }: OverviewSnapshot): Markup =>
   html`<span class="sensor-details"><b>${gps.satellites.text} 星</b> ${gps.fix ?? "—"}<br>HDOP ${gps.hdop.text}</span>`
 
-function gpsSummary({ gps, sensors }: OverviewSnapshot): string {
-  const [, text] = HEALTH[sensors.find(sensor => sensor.id === "gps")?.state ?? "unknown"]
-  return `GPS：${text}\n${gps.satellites.text} 星 · ${gps.fix ?? "—"} · HDOP ${gps.hdop.text}`
-}
+const gpsSummary = ({ gps }: OverviewSnapshot): string =>
+  `\n${gps.satellites.text} 星 · ${gps.fix ?? "—"} · HDOP ${gps.hdop.text}`

@@ -94,10 +94,11 @@ export class EndpointDialog {
 
   // ---- Markup
 
+  /** Only the choice among ports changes while the dialog is open. */
   #draw(): void {
-    if (!this.#open) return
-    corvanePatchHTML(this.#fields, this.#markup())
-    const { busy, failed, ports } = this.#chooser ?? { busy: false, failed: false, ports: [undefined] }
+    if (!this.#open || !this.#chooser) return
+    corvanePatchHTML(this.#fields, this.#chooserMarkup(this.#chooser))
+    const { busy, failed, ports } = this.#chooser
     this.#element("#save-endpoint").toggleAttribute("disabled", busy || failed || ports.length === 0)
   }
 
