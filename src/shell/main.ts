@@ -26,7 +26,7 @@ import { createDocsPage } from "./pages/docs"
 import { createSettingsPage } from "./pages/settings"
 import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
-const appearance = new Appearance(document.documentElement, pageStorage(), backgroundStore)
+const appearance = new Appearance(document.documentElement, backgroundStore)
 document.body.innerHTML = String(shellFrame(APP_VERSION))
 installParameterHelp()
 installSearchableSelects()
@@ -81,13 +81,4 @@ async function startShell(live: CorvaneLive): Promise<void> {
     firstPage: wanted,
   })
   shell.start()
-}
-
-/** Some browsers throw at the mere mention of a storage that is switched off. */
-function pageStorage(): Storage | undefined {
-  try {
-    return localStorage
-  } catch {
-    return undefined
-  }
 }

@@ -21,7 +21,7 @@ beforeEach(async () => {
 })
 
 test("the user's look is there again after a restart", async () => {
-  const before = new Appearance(root(), localStorage, backgroundStore)
+  const before = new Appearance(root(), backgroundStore)
   before.setAccent("#0000FF")
   before.setOverrides({ panel: "#101010", "sidebar-bg": "#202020" })
   before.setFollow(true)
@@ -29,7 +29,7 @@ test("the user's look is there again after a restart", async () => {
   expect(before.getSnapshot().pictureStatus).toBe("已导入并保存：red.png")
 
   const page = root()
-  const after = new Appearance(page, localStorage, backgroundStore)
+  const after = new Appearance(page, backgroundStore)
   expect([colour(page, "--accent"), colour(page, "--on-accent")]).toEqual(["#0000FF", "#fff"])
   expect(colour(page, "--sidebar-bg")).toBe("#202020")
   await after.restorePicture()
@@ -41,7 +41,7 @@ test("the user's look is there again after a restart", async () => {
 
 test("a file that is no picture leaves the old one in place", async () => {
   const page = root()
-  const appearance = new Appearance(page, localStorage, backgroundStore)
+  const appearance = new Appearance(page, backgroundStore)
   await appearance.importPicture(await redPicture())
   const shown = colour(page, "--custom-background")
   await appearance.importPicture(new File(["text"], "fake.png", { type: "image/png" }))
@@ -52,7 +52,7 @@ test("a file that is no picture leaves the old one in place", async () => {
 test("a newer choice is not undone by a picture that was still being restored", async () => {
   await backgroundStore.write(await redPicture())
   const page = root()
-  const appearance = new Appearance(page, localStorage, backgroundStore)
+  const appearance = new Appearance(page, backgroundStore)
   const restoring = appearance.restorePicture()
   await appearance.removePicture()
   await restoring

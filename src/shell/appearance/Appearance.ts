@@ -3,6 +3,7 @@
 import type { SnapshotSource } from "../../contracts/pages"
 import { ListenerSet } from "../../protocol/ListenerSet"
 import { Turns } from "../../protocol/Turns"
+import { readStored, readStoredJson, writeStored } from "../pageStorage"
 import type { BackgroundStore } from "./backgroundStore"
 import {
   type ColourOverrides,
@@ -32,7 +33,6 @@ export type AppearanceSnapshot = {
 }
 
 export class Appearance implements SnapshotSource<AppearanceSnapshot> {
-  readonly #storage: Storage | undefined
   readonly #store: BackgroundStore
   readonly #root: HTMLElement
   readonly #listeners = new ListenerSet<void>()
@@ -41,14 +41,13 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
   /** One for each import and removal: a restore that is still under way no longer counts. */
   readonly #turns = new Turns()
 
-  constructor(root: HTMLElement, storage: Storage | undefined, store: BackgroundStore) {
+  constructor(root: HTMLElement, store: BackgroundStore) {
     this.#root = root
-    this.#storage = storage
     this.#store = store
     this.#snapshot = {
-      accent: normalizeColourCode(this.#read(ACCENT_KEY) ?? "") ?? DEFAULT_ACCENT,
-      overrides: readOverrides(parsed(this.#read(COLOURS_KEY))),
-      follow: this.#read(FOLLOW_KEY) === "true",
+      accent: normalizeColourCode(readStored(ACCENT_KEY) ?? "") ?? DEFAULT_ACCENT,
+      overrides: readOverrides(readStoredJson(COLOURS_KEY)),
+      follow: readStored(FOLLOW_KEY) === "true",
       busy: false,
       pictureStatus: "未导入图片，使用默认背景。",
     }
@@ -61,16 +60,16 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
   /** Each of these says whether the choice could also be stored. */
   setAccent(accent: string): boolean {
     this.#change({ accent })
-    return this.#write(ACCENT_KEY, accent)
+    return writeStored(ACCENT_KEY, accent)
   }
 
   setOverrides(overrides: ColourOverrides): boolean {
     this.#change({ overrides })
-    return this.#write(COLOURS_KEY, JSON.stringify(overrides))
+    return writeStored(COLOURS_KEY, JSON.stringify(overrides))
   }
 
   setFollow(follow: boolean): void {
-    const stored = this.#write(FOLLOW_KEY, String(follow))
+    const stored = writeStored(FOLLOW_KEY, String(follow))
     const done = follow ? "已开启背景主色跟随。" : "已关闭，恢复自定义底色。"
     this.#change({ follow, pictureStatus: stored ? done : "切换已生效，但浏览器未允许保存。" })
   }
@@ -155,30 +154,5 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
     classList.toggle("custom-background", this.#pictureUrl !== undefined)
     if (this.#pictureUrl) style.setProperty("--custom-background", `url("${this.#pictureUrl}")`)
     else style.removeProperty("--custom-background")
-  }
-
-  #read(key: string): string | undefined {
-    try {
-      return this.#storage?.getItem(key) ?? undefined
-    } catch {
-      return undefined
-    }
-  }
-
-  #write(key: string, value: string): boolean {
-    try {
-      this.#storage?.setItem(key, value)
-      return this.#storage !== undefined
-    } catch {
-      return false
-    }
-  }
-}
-
-function parsed(text: string | undefined): unknown {
-  try {
-    return text === undefined ? undefined : JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

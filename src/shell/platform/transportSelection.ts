@@ -4,6 +4,7 @@ import {
   DirectSocketsTcpTransport,
   DirectSocketsUdpTransport,
 } from "../../runtime/links/DirectSocketsTransport"
+import { readStored, readStoredJson, writeStored } from "../pageStorage"
 import { devices } from "./devices"
 
 export type TransportMode =
@@ -51,7 +52,7 @@ export function createTransportSelection() {
       udp: udpSupported,
       tcp: tcpSupported,
     }
-    const stored = read(TRANSPORT_MODE_STORAGE_KEY)
+    const stored = readStored(TRANSPORT_MODE_STORAGE_KEY)
     const modes = Object.keys(offered) as TransportMode[]
     return modes.find(mode => mode === stored && offered[mode]) ?? defaultTransportMode(serialAvailable)
   }
@@ -72,9 +73,9 @@ export function createTransportSelection() {
     webUsbSerialSupported,
     defaultTransportMode,
     readStoredTransportMode,
-    persistTransportMode: (mode: TransportMode) => write(TRANSPORT_MODE_STORAGE_KEY, mode),
-    persistWebsocketUrl: (url: string) => write(WEBSOCKET_URL_STORAGE_KEY, url),
-    persistTarget: write,
+    persistTransportMode: (mode: TransportMode) => writeStored(TRANSPORT_MODE_STORAGE_KEY, mode),
+    persistWebsocketUrl: (url: string) => writeStored(WEBSOCKET_URL_STORAGE_KEY, url),
+    persistTarget: writeStored,
     readStoredWebsocketUrl: () => readStoredTarget(WEBSOCKET_URL_STORAGE_KEY, DEFAULT_WEBSOCKET_URL),
     readStoredTarget,
     readStoredSerialPortInfo,
@@ -93,22 +94,18 @@ export function isAndroidPlatform(): boolean {
 type NavigatorWithHints = Navigator & { readonly userAgentData: { readonly platform?: string } }
 
 function readStoredTarget(key: string, fallback: string): string {
-  return read(key)?.trim() || fallback
+  return readStored(key)?.trim() || fallback
 }
 
 function readStoredSerialPortInfo(): PortInfo | undefined {
-  try {
-    const stored: unknown = JSON.parse(read(SERIAL_PORT_INFO_STORAGE_KEY) ?? "null")
-    return typeof stored === "object" && stored !== null ? stored : undefined
-  } catch {
-    return undefined
-  }
+  const stored = readStoredJson(SERIAL_PORT_INFO_STORAGE_KEY)
+  return typeof stored === "object" && stored !== null ? stored : undefined
 }
 
 /** A port without ids can't be told from others, so none is remembered. */
 function persistSerialPortInfo({ usbVendorId, usbProductId }: PortInfo): void {
-  const hasIds = Boolean(usbVendorId || usbProductId)
-  write(SERIAL_PORT_INFO_STORAGE_KEY, hasIds ? JSON.stringify({ usbVendorId, usbProductId }) : undefined)
+  const info = usbVendorId || usbProductId ? JSON.stringify({ usbVendorId, usbProductId }) : undefined
+  writeStored(SERIAL_PORT_INFO_STORAGE_KEY, info)
 }
 
 function sameSerialPortInfo(a: PortInfo | undefined, b: PortInfo | undefined): boolean {
@@ -127,21 +124,4 @@ async function probeSerialPort(
   const known = ports.find(port => sameSerialPortInfo(devices.getWebSerialPortInfo(port), stored))
   const port = known ?? ports[0]
   return { ...(port && { port }), matched: known !== undefined }
-}
-
-function read(key: string): string | undefined {
-  try {
-    return localStorage.getItem(key) ?? undefined
-  } catch {
-    return undefined
-  }
-}
-
-function write(key: string, value: string | undefined): void {
-  try {
-    if (value === undefined) localStorage.removeItem(key)
-    else localStorage.setItem(key, value)
-  } catch {
-    // The choice holds for this start.
-  }
 }

@@ -1,5 +1,6 @@
 // A browser's serial ports have no names of their own, so the user gives them some. A name is kept with the
 // port's USB ids, and comes back by itself only where no mix-up is possible.
+import { readStoredJson, writeStored } from "../../pageStorage"
 
 export type SavedSerialName = {
   readonly id: string
@@ -71,20 +72,13 @@ export function withSerialName(
 
 /** None when the storage is switched off or holds something else. */
 export function loadSerialNames(): readonly SavedSerialName[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? "[]")
-    return Array.isArray(stored) ? stored.filter(isSavedName).slice(0, MOST_SAVED) : []
-  } catch {
-    return []
-  }
+  const stored = readStoredJson(STORAGE_KEY)
+  return Array.isArray(stored) ? stored.filter(isSavedName).slice(0, MOST_SAVED) : []
 }
 
 export function storeSerialNames(saved: readonly SavedSerialName[]): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(saved))
-  } catch {
+  if (!writeStored(STORAGE_KEY, JSON.stringify(saved)))
     throw new Error("名称已在本页生效，但浏览器未允许保存，下次打开需重新命名。")
-  }
 }
 
 function isSavedName(value: unknown): value is SavedSerialName {
