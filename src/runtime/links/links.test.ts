@@ -66,7 +66,7 @@ test("a TCP link that is given up while it opens never shows an error", async ()
   expect(told).toEqual(["idle", "connecting", "disconnected: TCP socket closed."])
 })
 
-test.each<[string, (never: Promise<never>) => Transport, string]>([
+test.each<[string, (never: Promise<never>) => Transport, reason: string, end: string]>([
   [
     "TCP socket",
     opened => {
@@ -74,27 +74,30 @@ test.each<[string, (never: Promise<never>) => Transport, string]>([
       return new DirectSocketsTcpTransport("tcp", { remoteAddress: "::1", remotePort: 1, socketFactory })
     },
     "TCP connect aborted by disconnect.",
+    "TCP socket closed.",
   ],
   [
     "socket of the host",
     () => {
-      let end = (_: Error) => {}
+      let giveUp = (_reason: Error) => {}
       const bridge: SocketBridge = {
-        open: () => new Promise((_, reject) => (end = reject)),
+        open: () => new Promise((_resolve, reject) => (giveUp = reject)),
         send: async () => {},
-        close: async () => end(new Error("The host has given up.")),
+        close: async () => giveUp(new Error("The host has given up.")),
         subscribe: () => () => {},
       }
       return new NativeSocketTransport("browser-tcp", { bridge, kind: "tcp" })
     },
     "The host has given up.",
+    "Native socket closed.",
   ],
-])("nobody waits for a %s that never opens", async (_name, create, reason) => {
+])("nobody waits for a %s that never opens, and no error is shown", async (_name, create, reason, end) => {
   const link = create(new Promise(() => {}))
+  const told = follow(link)
   const connecting = expect(link.connect()).rejects.toThrow(reason)
   await link.disconnect()
   await connecting
-  expect(link.getStatus().kind).toBe("disconnected")
+  expect(told).toEqual(["idle", "connecting", `disconnected: ${end}`])
 })
 
 test("a listening UDP link stays with the first that speaks", async () => {
@@ -156,25 +159,6 @@ test("a native link follows the host, and forgets it after a failure", async () 
   const twin = new NativeSocketTransport("browser-tcp", options)
   await twin.connect().catch(() => {})
   expect(opened.at(-1)?.[0]).not.toBe(socketId)
-})
-
-test("a native link that is given up doesn't wait for the network", async () => {
-  let giveUp = (_reason: Error) => {}
-  const bridge: SocketBridge = {
-    open: () =>
-      new Promise((_resolve, reject) => {
-        giveUp = reject
-      }),
-    send: async () => {},
-    close: async () => giveUp(new Error("TCP connect aborted by disconnect.")),
-    subscribe: () => () => {},
-  }
-  const link = new NativeSocketTransport("tcp", { bridge, kind: "tcp", remoteHost: "nowhere", remotePort: 1 })
-  const told = follow(link)
-  const connecting = expect(link.connect()).rejects.toThrow("aborted by disconnect")
-  await link.disconnect()
-  await connecting
-  expect(told).toEqual(["idle", "connecting", "disconnected: Native socket closed."])
 })
 
 test("a WebSocket link reaches a vehicle, and tells how it ended", async () => {
