@@ -46,7 +46,7 @@ const MOTOR_STOP_MS = 1000
 const LOGS_BUSY = "日志任务正在执行，请稍候。"
 
 export type RuntimeOptions = RuntimeDomainOptions & {
-  /** The page's own clock and display frames when absent. */
+  /** The page's own clock and pace when absent. */
   readonly scheduler?: Scheduler
   readonly requestFrame?: RequestFrame
 }

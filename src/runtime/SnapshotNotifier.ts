@@ -3,10 +3,10 @@
 import type { Cancellable, Scheduler } from "../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 
-/** Also what a hidden window gets, which has no display frames. */
+/** Also the longest wait where nothing is drawn, as in a hidden window. */
 const FALLBACK_MS = 250
 
-/** Calls once, before the next display frame. */
+/** Calls once, when it is worth drawing again. */
 export type RequestFrame = (draw: () => void) => Cancellable
 
 export type SnapshotNotifierPort = {

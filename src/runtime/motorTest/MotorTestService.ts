@@ -7,7 +7,7 @@ import type { MotorTestState, RuntimeSnapshot } from "../../contracts/vehicle"
 import { errorText } from "../../protocol/errorText"
 import { type IsCurrent, Turns } from "../../protocol/Turns"
 import type { OutputAssignment } from "../outputs/outputMapping"
-import { startMotor, stopMotors } from "./motorCommands"
+import { driveMotor, stopMotors } from "./motorCommands"
 import { resolveMotorTestSequence } from "./motorTestOrder"
 import {
   evaluateMotorTestRequest,
@@ -187,7 +187,7 @@ export class MotorTestService {
     const { output, sequence } = step
     this.#turning = [...this.#turning.filter(each => each.sequence !== sequence), step]
     this.#show(withStartedMotor(this.#state, plan, output, this.#nowMs()))
-    await startMotor(this.#host.sendCommand, sequence, plan.throttlePercent, plan.durationSeconds)
+    await driveMotor(this.#host.sendCommand, sequence, plan.throttlePercent, plan.durationSeconds)
     if (isCurrent()) return true
     // It turns although nobody wants it any more. A newer test has taken it over, or stopped it by now.
     if (!this.#isRunWanted()) await this.#stopMotors([step])

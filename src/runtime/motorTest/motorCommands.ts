@@ -4,8 +4,8 @@ import { MAV_CMD, MOTOR_TEST_ORDER, MOTOR_TEST_THROTTLE_TYPE } from "../../proto
 
 const ONE_MOTOR = 1
 
-/** Completes when the vehicle has taken the command. */
-export async function startMotor(
+/** Completes when the vehicle has taken the command. A throttle of 0 stops the motor. */
+export async function driveMotor(
   send: SendCommand,
   sequence: number,
   throttlePercent: number,
@@ -24,7 +24,7 @@ export async function startMotor(
 /** All stops leave at once. True when the vehicle has accepted as many as were sent. */
 export async function stopMotors(send: SendCommand, sequences: readonly number[]): Promise<boolean> {
   const answers = await Promise.allSettled(
-    sequences.map(sequence => startMotor(send, sequence, 0, 0, { requireFinalAck: true })),
+    sequences.map(sequence => driveMotor(send, sequence, 0, 0, { requireFinalAck: true })),
   )
   return answers.every(({ status }) => status === "fulfilled")
 }

@@ -1,6 +1,7 @@
 // A motor test names a motor by its place in the test order, which runs around the frame, and not by its number.
 // This table tells the place of each motor for the frames whose order is known.
 import { MOTOR_LAYOUTS } from "../../metadata/tables/motorLayouts"
+import { wholeNumbers } from "../../protocol/wholeNumbers"
 
 export type MotorTestSequenceNumber = {
   /** What the command names. */
@@ -101,5 +102,5 @@ function diagramOrder(frameClass: number, frameType: number, motor: number): num
 }
 
 function inOrder(motors: number): readonly number[] {
-  return Array.from({ length: motors }, (_, index) => index + 1)
+  return wholeNumbers(1, motors)
 }
