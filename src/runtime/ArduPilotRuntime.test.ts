@@ -69,7 +69,8 @@ test("lists what keeps the vehicle from arming, once each, until it is settled",
   const complaints = vehicle.preArmFailures.map(failure => `PreArm: ${failure}`)
   const { preArmStatus, statusTexts } = runtime.getSnapshot()
   expect(preArmStatus.healthy).toBe(false)
-  expect(preArmStatus.issues.map(({ text }) => text).sort()).toEqual(complaints)
+  // The latest first, also of those that come at the same moment: else the list would change with each repetition.
+  expect(preArmStatus.issues.map(({ text }) => text)).toEqual([...complaints].reverse())
   expect(
     statusTexts
       .filter(({ text }) => text.startsWith("PreArm"))

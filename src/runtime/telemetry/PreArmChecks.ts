@@ -35,6 +35,7 @@ export type PreArmChecksHost = {
 export class PreArmChecks {
   readonly #host: PreArmChecksHost
   readonly #refreshIntervalMs: number
+  /** By text, the latest first. */
   #issues: ReadonlyMap<string, PreArmIssue> = new Map()
   #liveCheck: PreArmLiveCheck | undefined
   #expiryTimer: Cancellable | undefined
@@ -66,7 +67,8 @@ export class PreArmChecks {
     if (text === undefined) return
     const lastSeenAtMs = this.#host.scheduler.nowUnixMs()
     const firstSeenAtMs = this.#issues.get(text)?.firstSeenAtMs ?? lastSeenAtMs
-    this.#issues = new Map([...this.#issues, [text, { text, severity, firstSeenAtMs, lastSeenAtMs }]])
+    const others = [...this.#issues].filter(([known]) => known !== text)
+    this.#issues = new Map([[text, { text, severity, firstSeenAtMs, lastSeenAtMs }], ...others])
     this.#scheduleExpiry()
   }
 
@@ -82,7 +84,7 @@ export class PreArmChecks {
   getStatus(): PreArmStatus {
     const nowMs = this.#host.scheduler.nowUnixMs()
     this.#prune(nowMs)
-    const issues = [...this.#issues.values()].sort((a, b) => b.lastSeenAtMs - a.lastSeenAtMs)
+    const issues = [...this.#issues.values()]
     const check = this.#liveCheck
     const liveCheck = check && nowMs - check.lastSeenAtMs <= LIVE_CHECK_FRESH_MS ? check : undefined
     return {
