@@ -18,20 +18,29 @@ export function fillLiveTexts(root: ParentNode, overview: OverviewSnapshot): voi
   }
 }
 
-/** The most decimals that each place has shown. */
-const decimalsSeen = new WeakMap<Element, number>()
+/** Drawings after which a number that stays the same counts as resting: about three seconds. */
+const RESTING_DRAWINGS = 12
+
+/** How many decimals each place has needed lately, and for how many drawings its text has stayed the same. */
+const rooms = new WeakMap<Element, { readonly decimals: number; readonly unchanged: number }>()
 
 function write(place: HTMLElement, text: string): void {
+  const isUnchanged = place.firstChild?.nodeValue === text
   if (!place.firstChild) place.textContent = text
-  else if (place.firstChild.nodeValue !== text) place.firstChild.nodeValue = text
+  else if (!isUnchanged) place.firstChild.nodeValue = text
+  const room = rooms.get(place)
+  const unchanged = isUnchanged && room ? room.unchanged + 1 : 0
   const decimals = text.includes(".") ? text.length - text.indexOf(".") - 1 : 0
-  const most = Math.max(decimals, decimalsSeen.get(place) ?? 0)
-  decimalsSeen.set(place, most)
+  const most = unchanged < RESTING_DRAWINGS ? Math.max(decimals, room?.decimals ?? 0) : decimals
+  rooms.set(place, { decimals: most, unchanged })
   const space = invisibleDecimals(text, decimals, most)
   if ((place.dataset.space ?? "") !== space) place.dataset.space = space
 }
 
-/** A round number is written without zeros. Their room stays, so that the unit behind it doesn't jump. */
+/**
+ * A round number is written without zeros. Their room stays while the number changes, so that the unit behind it
+ * doesn't jump; a number that rests gets its unit back.
+ */
 function invisibleDecimals(text: string, decimals: number, most: number): string {
   if (decimals === most || !/\d$/.test(text)) return ""
   return (decimals === 0 ? "." : "") + "0".repeat(most - decimals)
