@@ -9,13 +9,19 @@ const clock = new Intl.DateTimeFormat("zh-CN", {
   hourCycle: "h23",
 })
 
+/** Hundreds of lines, and asked for with every new reading: they are made once for each list. */
+const linesOf = new WeakMap<readonly StatusTextEntry[], Markup>()
+
 export function messageList(messages: readonly StatusTextEntry[], id = "hud-message-list"): Markup {
+  const lines = linesOf.get(messages) ?? html`${messages.map(line)}`
+  linesOf.set(messages, lines)
   return html`
     <div class="message-list" id="${id}" role="region" tabindex="0" aria-label="飞控 MAVLink 消息">
       ${messages.length === 0 && html`<p class="message-none">尚未收到飞控 STATUSTEXT 消息</p>`}
-      ${messages.map(
-        ({ severity, text, receivedAtMs }) => html`
-          <p class="message-line" data-severity="${severity}" title="${text}"><time>${receivedAtMs ? clock.format(receivedAtMs) : "—"}</time><span>${text}</span></p>`,
-      )}
+      ${lines}
     </div>`
 }
+
+/** Told apart by time and text, so that a line that somebody reads stays in place when new ones come. */
+const line = ({ severity, text, receivedAtMs }: StatusTextEntry): Markup => html`
+  <p class="message-line" data-row="${receivedAtMs} ${text}" data-severity="${severity}" title="${text}"><time>${receivedAtMs ? clock.format(receivedAtMs) : "—"}</time><span>${text}</span></p>`
