@@ -65,3 +65,12 @@ test("has nothing to save without a granted port", async () => {
   await expect.poll(() => text("#endpoint-fields [role=status]")).toContain("未发现端口")
   expect(document.querySelector<HTMLButtonElement>("#save-endpoint")?.disabled).toBe(true)
 })
+
+test("shows the port in use, which may stand elsewhere in the list by now", async () => {
+  const ports = [
+    { id: "0", label: "新接口" },
+    { id: "1", label: "数传", selected: true },
+  ]
+  open({ choice: "serial", saved: { path: "0" } }, { serialPorts: async () => ports })
+  await expect.poll(() => document.querySelector("select")?.value).toBe("1")
+})

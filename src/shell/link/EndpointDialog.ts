@@ -85,7 +85,7 @@ export class EndpointDialog {
     })
     this.#fields = this.#element("#endpoint-fields")
     this.#listen()
-    if (choosesPort) void this.#listPorts(request.saved?.path)
+    if (choosesPort) void this.#listPorts()
   }
 
   close(): void {
@@ -168,7 +168,7 @@ export class EndpointDialog {
 
   // ---- Ports of a browser
 
-  async #listPorts(saved?: string): Promise<void> {
+  async #listPorts(): Promise<void> {
     const chooser = this.#chooser
     if (!chooser) return
     chooser.busy = true
@@ -176,9 +176,7 @@ export class EndpointDialog {
     this.#draw()
     try {
       chooser.ports = await this.#ports.serial.serialPorts()
-      const chosen =
-        chooser.ports.find(port => port.id === saved) ?? chooser.ports.find(port => port.selected)
-      this.#path = chosen?.id ?? ""
+      this.#path = chooser.ports.find(port => port.selected)?.id ?? ""
       this.#name = this.#ports.serial.serialName()
       chooser.hint =
         chooser.ports.length > 0
@@ -195,7 +193,7 @@ export class EndpointDialog {
   async #runSerial(action: string | undefined): Promise<void> {
     const chooser = this.#chooser
     if (!chooser) return
-    if (action === "list") return this.#listPorts(this.#request.saved?.path)
+    if (action === "list") return this.#listPorts()
     const { serial } = this.#ports
     chooser.busy = true
     if (action === "identify") chooser.hint = "正在监听已授权端口的 MAVLink 心跳…"

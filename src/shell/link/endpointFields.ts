@@ -28,9 +28,8 @@ const NOTES: Readonly<Record<string, string>> = {
 
 export const endpointFields = (choice: string): readonly EndpointField[] => FIELDS[choice] ?? []
 export const endpointNote = (choice: string): string | undefined => NOTES[choice]
-/** The others have nothing to remember. */
-export const keepsSettings = (choice: string): boolean =>
-  choice in FIELDS || isDesktopPort(choice) || choice === "serial"
+/** The others have nothing to remember. A browser's port is remembered where it was granted. */
+export const keepsSettings = (choice: string): boolean => choice in FIELDS || isDesktopPort(choice)
 
 export type CheckedEndpoint =
   { readonly settings: LinkSettings } | { readonly field: EndpointField["name"]; readonly message: string }
