@@ -20,6 +20,7 @@ const NO_PARAMS: CommandParams = [0, 0, 0, 0, 0, 0, 0]
 
 const NO_GUIDANCE =
   "No compass calibration guidance arrived from the autopilot even though it accepted the start command. The onboard calibration was cancelled — check the link and the SRx_EXTRA3 telemetry stream rate, then re-run the calibration."
+
 type Report = { readonly compassId: number; readonly calStatus: number; readonly autosaved: boolean }
 
 export class CompassDialogue {

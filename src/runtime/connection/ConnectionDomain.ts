@@ -1,5 +1,5 @@
 // Sits directly on the link. It decides from the heartbeats who the vehicle is, hands every received message
-// on, asks for the telemetry streams, and clears the table when the link ends. The first ArduPilot heartbeat
+// on, asks for the telemetry streams, and forgets the vehicle when the link ends. The first ArduPilot heartbeat
 // after a reset fixes the vehicle; other systems on the same link are never taken for it.
 import type { TransportStatus } from "../../contracts/link"
 import type { MavlinkEnvelope } from "../../contracts/messages"

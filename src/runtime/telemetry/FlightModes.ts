@@ -51,18 +51,10 @@ export class FlightModes {
   /** Never fails: most firmware has no such list. */
   async request(): Promise<void> {
     if (!this.#host.vehicle()) return
-    const { AVAILABLE_MODES } = MAVLINK_MESSAGE_IDS
+    const { AVAILABLE_MODES: id } = MAVLINK_MESSAGE_IDS
     try {
-      await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [
-        AVAILABLE_MODES,
-        INTERVAL_US,
-        0,
-        0,
-        0,
-        0,
-        0,
-      ])
-      await this.#host.sendCommand(MAV_CMD.REQUEST_MESSAGE, [AVAILABLE_MODES, ALL_MODES, 0, 0, 0, 0, 0])
+      await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [id, INTERVAL_US, 0, 0, 0, 0, 0])
+      await this.#host.sendCommand(MAV_CMD.REQUEST_MESSAGE, [id, ALL_MODES, 0, 0, 0, 0, 0])
     } catch {}
   }
 
