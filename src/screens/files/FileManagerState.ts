@@ -14,7 +14,7 @@ export type FileManagerState = {
   readonly busy: string
   readonly error: string
   readonly notice: string
-  /** Of the running download. */
+  /** Of the file that is being moved. */
   readonly progress: TransferProgress | undefined
   /** Which way the file of `progress` goes. */
   readonly transfer: "下载" | "上传"

@@ -1,6 +1,7 @@
 // The FFT tab: vibration before and after the filters, over frequency and over time.
 import type { SpectrumReply } from "../../../contracts/logReview"
 import type { Axis, FilterStage } from "../../../contracts/spectrum"
+import { sameItems } from "../../../protocol/sameItems"
 import type { EventElement } from "../../../ui/screen"
 import { type AmplitudeScale, spectrumCsv } from "../../engine/spectrumValues"
 import type { SpectrogramView } from "../charts/SpectrogramPlot"
@@ -102,8 +103,4 @@ function pageOf(element: EventElement): HTMLElement {
 
 function eachHeatmap(root: HTMLElement, act: (canvas: ChartCanvas) => void): void {
   for (const canvas of root.querySelectorAll<ChartCanvas>("canvas[id^=lr-heat]")) act(canvas)
-}
-
-function sameItems(one: readonly unknown[], other: readonly unknown[]): boolean {
-  return one.length === other.length && one.every((item, index) => item === other[index])
 }

@@ -1,17 +1,7 @@
 // The cards of the FFT tab: what to analyse, the spectrum, and the map over time.
 import type { LogReviewState, OpenedLog, SpectrumReply } from "../../../contracts/logReview"
 import type { FilterStage, SensorSummary } from "../../../contracts/spectrum"
-import {
-  type Attributes,
-  button,
-  card,
-  checkBox,
-  emptyState,
-  html,
-  type Markup,
-  notice,
-  selectField,
-} from "../../../ui/kit"
+import { button, card, checkBox, emptyState, html, type Markup, notice, selectField } from "../../../ui/kit"
 import { formatDecimal3 } from "../charts/numbers"
 import { paletteColor } from "../charts/palette"
 import { decodeWarnings } from "../frameMarkup"
@@ -201,8 +191,8 @@ export function streamInfo({ samples, batches, rates, start, end, unit }: Sensor
 }
 
 function frequencyField(id: string, value: number): Markup {
-  const more: Attributes = { "aria-label": id === "lr-freq-min" ? "最低 Hz" : "最高 Hz" }
-  return html`<input class="control" type="number" min="0" step="any" id="${id}" value="${value}" aria-label="${String(more["aria-label"])}">`
+  const label = id === "lr-freq-min" ? "最低 Hz" : "最高 Hz"
+  return html`<input class="control" type="number" min="0" step="any" id="${id}" value="${value}" aria-label="${label}">`
 }
 
 function captioned(caption: string, control: Markup, width = ""): Markup {
