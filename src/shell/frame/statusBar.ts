@@ -51,7 +51,7 @@ function parameterBar({ label, count, percent, details, action }: ParameterStatu
 
 const messages = (overview: OverviewSnapshot, open: boolean): Markup => html`
   <details class="flight-messages" id="flight-messages">
-    <summary>飞控消息 <b id="message-count">${overview.messages.length}</b></summary>
+    <summary title="STATUSTEXT · 展开查看">飞控消息 <b id="message-count">${overview.messages.length}</b></summary>
     <div id="expanded-messages">
       <header><strong>飞控消息</strong><small>STATUSTEXT · 最新在前</small></header>
       ${open && messageList(overview.messages, "expanded-message-list")}
