@@ -46,6 +46,20 @@ test("shows the vehicle's values, and nothing of them once they are older than f
   expect(overview.getSnapshot().hud.altitude.state).toBe("missing")
 })
 
+test("a vehicle that boots long after the link came up is not taken for a silent one", async () => {
+  const { clock, vehicle, overview } = await overviewOf()
+  vehicle.silent = true
+  await clock.passAsync(8000)
+  const silences = new Set<boolean>()
+  overview.subscribe(() => {
+    const { connected, silent } = overview.getSnapshot()
+    if (connected) silences.add(silent)
+  })
+  vehicle.silent = false
+  await clock.passAsync(3000)
+  expect([...silences]).toEqual([false])
+})
+
 test.each([
   ["guesses the cells from the first voltage", {}, [16_800, 12_000], 4],
   ["the vehicle's own setting counts first", { OSD_CELL_COUNT: 6 }, [16_800], 6],

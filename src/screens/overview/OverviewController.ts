@@ -30,8 +30,8 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   #followed: Followed | undefined
   #received = new ReceivedMessages()
   #cells: KnownCells = {}
-  /** Since when all that is known was received. */
-  #sinceMs = 0
+  /** When the present vehicle was met: serves until one of its heartbeats is noted down. */
+  #metAtMs = 0
   #selectedIds: readonly string[] = DEFAULT_OVERVIEW_FIELDS
   #snapshot: OverviewSnapshot
 
@@ -76,7 +76,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   resetReadings(): void {
     this.#received = new ReceivedMessages()
     this.#cells = {}
-    this.#sinceMs = this.#clock.nowUnixMs()
+    this.#metAtMs = this.#clock.nowUnixMs()
     const kept = this.#selectedIds.filter(id => OVERVIEW_QUICK_FIELDS.some(field => field.id === id))
     this.#selectedIds = kept.length > 0 ? kept : DEFAULT_OVERVIEW_FIELDS
   }
@@ -112,6 +112,8 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
     const wasUp = before?.connection.kind === "connected"
     const isAnother = isAnotherVehicle(before, snapshot)
     if (!isUp || !wasUp || isAnother) this.resetReadings()
+    // The heartbeat by which a vehicle is met comes before anybody knows whose it is.
+    if (!before?.vehicle) this.#metAtMs = this.#clock.nowUnixMs()
     followed.snapshot = snapshot
     if (isUp !== wasUp || isAnother || !isUp) this.publish()
   }
@@ -124,7 +126,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
     const totalV = numberOf(readings.voltage)
     // Guessed once: a battery that runs low must not lose a cell.
     if (totalV !== undefined) this.#cells = { inferred: inferCells(totalV), ...this.#cells }
-    const heartbeatAtMs = this.#received.last("HEARTBEAT")?.receivedAtMs ?? this.#sinceMs
+    const heartbeatAtMs = this.#received.last("HEARTBEAT")?.receivedAtMs ?? this.#metAtMs
     return overviewSnapshot({
       nowMs,
       runtime,
