@@ -9,7 +9,6 @@ export type SerialOptions = { readonly path: string; readonly baudRate: number }
 export type SerialPortFactory = (options: SerialOptions) => SerialPort
 
 export class NativeSerialTransport extends NativeTransport {
-  readonly kind = "native-serial"
   readonly #options: SerialOptions
   readonly #createPort: SerialPortFactory
   #port: SerialPort | undefined
@@ -20,7 +19,7 @@ export class NativeSerialTransport extends NativeTransport {
     createPort: SerialPortFactory = ({ path, baudRate }) =>
       new SerialPort({ path, baudRate, autoOpen: false }),
   ) {
-    super(id)
+    super("native-serial", id)
     this.#options = options
     this.#createPort = createPort
   }

@@ -15,12 +15,11 @@ const CONNECT_TIMEOUT_MS = 10_000
 const GOODBYE_MS = 500
 
 export class TcpTransport extends NativeTransport {
-  readonly kind = "tcp"
   readonly #options: TcpOptions
   #socket: Socket | undefined
 
   constructor(id: string, options: TcpOptions) {
-    super(id)
+    super("tcp", id)
     this.#options = options
   }
 

@@ -12,7 +12,6 @@ export type UdpOptions = {
 }
 
 export class UdpTransport extends NativeTransport {
-  readonly kind = "udp"
   readonly #options: UdpOptions
   #socket: Socket | undefined
   #configured: PeerAddress | undefined
@@ -20,7 +19,7 @@ export class UdpTransport extends NativeTransport {
   #paused = false
 
   constructor(id: string, options: UdpOptions) {
-    super(id)
+    super("udp", id)
     this.#options = options
   }
 

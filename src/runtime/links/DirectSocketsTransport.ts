@@ -1,6 +1,8 @@
 // TCP and UDP links over the browser's own raw sockets. They differ in what a read gives and a write takes.
+
+import { BaseTransport } from "../../protocol/BaseTransport"
 import { SpeakingPeer } from "../../protocol/SpeakingPeer"
-import { BaseTransport, ignoreFailure } from "./BaseTransport"
+import { ignoreFailure } from "./closing"
 import {
   createTcpSocket,
   createUdpSocket,

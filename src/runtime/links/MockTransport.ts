@@ -1,8 +1,8 @@
 // The link to a simulated vehicle: it plays the frames that a script gives it, a little later each, as a real
 // link would.
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
+import { BaseTransport } from "../../protocol/BaseTransport"
 import { browserScheduler } from "../browserScheduler"
-import { BaseTransport } from "./BaseTransport"
 
 export type MockTransportOptions = {
   /** Delivered after each connect. */

@@ -1,6 +1,7 @@
 // A serial port, TCP or UDP socket that the desktop host opens for the page.
 import type { NativeSocketOpenOptions, SocketBridge } from "../../contracts/desktop"
-import { BaseTransport, ignoreFailure } from "./BaseTransport"
+import { BaseTransport } from "../../protocol/BaseTransport"
+import { ignoreFailure } from "./closing"
 
 export type NativeSocketTransportOptions = NativeSocketOpenOptions & { readonly bridge: SocketBridge }
 

@@ -1,6 +1,8 @@
 // A serial port that the browser lends to the page.
+
+import { BaseTransport } from "../../protocol/BaseTransport"
 import { errorText } from "../../protocol/errorText"
-import { BaseTransport, DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./BaseTransport"
+import { DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./closing"
 
 export type WebSerialTransportOptions = {
   /** A function is asked again at each connect. When absent, the user picks a port. */

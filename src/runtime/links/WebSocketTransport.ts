@@ -1,6 +1,6 @@
 // A link through a WebSocket bridge: each binary message carries bytes as they came from the vehicle.
 import type { TransportStatus } from "../../contracts/link"
-import { BaseTransport } from "./BaseTransport"
+import { BaseTransport } from "../../protocol/BaseTransport"
 
 export type WebSocketTransportOptions = {
   readonly url: string

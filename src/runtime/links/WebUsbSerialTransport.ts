@@ -1,6 +1,6 @@
 // A flight controller on USB where no driver makes it a serial port: the page speaks to its serial interface
 // itself.
-import { BaseTransport, DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./BaseTransport"
+import { BaseTransport } from "../../protocol/BaseTransport"
 import {
   type CdcSerialInterface,
   describeUsbClaimError,
@@ -8,6 +8,7 @@ import {
   selectCdcInterface,
   usbReadLength,
 } from "./cdcInterfaces"
+import { DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./closing"
 
 /** What the device chooser offers. */
 export const ARDUPILOT_USB_VENDOR_ID = 0x1209

@@ -1,7 +1,7 @@
 // Finds out which serial port of a browser has a vehicle behind it, by listening for its heartbeat.
 import { MAV_TYPE } from "../../protocol/enumerations"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
-import { ignoreFailure, wait } from "./BaseTransport"
+import { ignoreFailure, wait } from "./closing"
 import { WebSerialTransport } from "./WebSerialTransport"
 
 const PROBE_MS = 2500

@@ -1,11 +1,8 @@
 // What all links have in common: a status that is replaced whole at each change, listeners, and one connect at a
 // time. A link never retries by itself.
-import type { Transport, TransportKind, TransportStatus } from "../../contracts/link"
-import { errorText } from "../../protocol/errorText"
-import { callSafely, ListenerSet } from "../../protocol/ListenerSet"
-
-/** The longest that a disconnect waits for an open or a read that doesn't end. */
-export const DISCONNECT_WAIT_MS = 1000
+import type { Transport, TransportKind, TransportStatus } from "../contracts/link"
+import { errorText } from "./errorText"
+import { callSafely, ListenerSet } from "./ListenerSet"
 
 export abstract class BaseTransport implements Transport {
   readonly kind: TransportKind
@@ -67,17 +64,6 @@ export abstract class BaseTransport implements Transport {
 
   /** Waits until no connect runs, however it ends. */
   protected async connectSettled(): Promise<void> {
-    await ignoreFailure(() => this.#connecting)
+    await this.#connecting?.catch(() => undefined)
   }
-}
-
-export function wait(ms: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, ms))
-}
-
-/** For closing steps: what is already broken needs no report. */
-export async function ignoreFailure(step: () => unknown): Promise<void> {
-  try {
-    await step()
-  } catch {}
 }
