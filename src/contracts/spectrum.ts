@@ -207,3 +207,6 @@ export type NoiseAnalysis =
       readonly filterContext?: FilterContext
       readonly exportable: boolean
     })
+
+/** How a power density is shown. */
+export type AmplitudeScale = "linear" | "db"

@@ -1,11 +1,12 @@
 // The flight-controller boards that ArduPilot has firmware for, as their hardware definitions describe them.
+
 import boardRows from "../../data/boards/boards.json"
 import chipNames from "../../data/boards/mcus.json"
+import { ARDUPILOT_SOURCES } from "../basics/outsideAddresses"
 
 /** The revision of ArduPilot's sources that the catalogue was read from. */
 export const BOARD_CATALOG_SNAPSHOT = "00bf6ac82b305b6e1bbe5839658dabac5ffa2978"
 
-const SOURCES = "https://github.com/ArduPilot/ardupilot/blob"
 const DEFINITIONS = "libraries/AP_HAL_ChibiOS/hwdef"
 
 export type BoardRecord = {
@@ -63,7 +64,7 @@ function toRecord(name: string, row: Row): BoardRecord {
     io: row.io,
     alternatePins: row.alternatePins,
     pins: row.outputs.map(([channel, timer]) => ({ channel, timer })),
-    sourceUrl: `${SOURCES}/${BOARD_CATALOG_SNAPSHOT}/${folder}/hwdef.dat`,
-    ...(row.readme && { documentationUrl: `${SOURCES}/master/${folder}/README.md` }),
+    sourceUrl: `${ARDUPILOT_SOURCES}/${BOARD_CATALOG_SNAPSHOT}/${folder}/hwdef.dat`,
+    ...(row.readme && { documentationUrl: `${ARDUPILOT_SOURCES}/master/${folder}/README.md` }),
   }
 }

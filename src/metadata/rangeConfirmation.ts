@@ -1,8 +1,9 @@
 // Decides whether the user must confirm a write first: a value outside the documented range, or one that is
 // much larger or smaller than before.
+
+import { withoutUndefined } from "../basics/records"
 import type { ParameterDefinition } from "../contracts/profiles"
 import type { RangeConfirmationRequest, TableReference, WorkbookReference } from "../contracts/reference"
-import { withoutUndefined } from "./withoutUndefined"
 import { isOutside, lookupWorkbookReference } from "./workbook"
 
 const MUCH_LARGER = 1.5

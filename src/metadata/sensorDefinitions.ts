@@ -1,6 +1,7 @@
 // Limits of sensor parameters that the program knows by itself, for vehicles whose profile lacks them.
+
+import { withoutUndefined } from "../basics/records"
 import type { ParameterDefinition, ParameterOption } from "../contracts/profiles"
-import { withoutUndefined } from "./withoutUndefined"
 
 type Limits = Partial<ParameterDefinition>
 

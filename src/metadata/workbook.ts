@@ -1,8 +1,9 @@
 // Answers what is documented about a parameter of one vehicle and release, and judges values by it.
+
+import { withoutUndefined } from "../basics/records"
 import type { ParameterDefinition } from "../contracts/profiles"
 import type { TableReference, WorkbookReference } from "../contracts/reference"
 import { hasVersionTag, parseNumber, parseOptions, parseRange, selectVersionText } from "./cells"
-import { withoutUndefined } from "./withoutUndefined"
 import { type WorkbookCells, type WorkbookEntry, workbookEntry, workbookKeys } from "./workbookData"
 
 export {

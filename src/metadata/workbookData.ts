@@ -4,7 +4,7 @@
 // parameter or keep a lookup before workbookState() says "ready".
 //
 // workbook.json is made by tools/buildWorkbook.mjs. Change data/parameters or data/texts, never the file.
-import { callSafely, ListenerSet } from "../protocol/ListenerSet"
+import { callSafely, ListenerSet } from "../basics/ListenerSet"
 
 /** The columns of an entry that a lookup reads, in the order of the file. */
 export const CELLS = [

@@ -1,9 +1,10 @@
 // The live table: the last value that the vehicle reported for each parameter, and which of them a download
 // has counted. A parameter stands once, under its current name, and is found under its former name too.
+
+import { withoutUndefined } from "../basics/records"
 import type { MessageOf } from "../contracts/messages"
 import type { ParameterEntry } from "../contracts/parameters"
 import type { VehicleMetadata } from "../contracts/profiles"
-import { withoutUndefined } from "../metadata/withoutUndefined"
 import { currentParameterName, otherParameterName } from "./aliases"
 import type { ParamPack } from "./paramPack"
 

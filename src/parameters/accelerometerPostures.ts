@@ -1,5 +1,5 @@
 // The six postures of an accelerometer calibration, in the order in which the autopilot asks for them.
-import { deepFreeze } from "../protocol/snapshotStore"
+import { deepFreeze } from "../basics/snapshotStore"
 
 export type AccelPosture = "level" | "left" | "right" | "nose-down" | "nose-up" | "back"
 

@@ -1,5 +1,5 @@
 // Which compasses a vehicle can use, as its parameters tell.
-import { deepFreeze } from "../protocol/snapshotStore"
+import { deepFreeze } from "../basics/snapshotStore"
 
 export const COMPASS_SLOTS = deepFreeze([
   { use: "COMPASS_USE", prioId: "COMPASS_PRIO1_ID", devId: "COMPASS_DEV_ID" },

@@ -1,7 +1,8 @@
 // The five guided actions as tables: their order, what they say while idle, and small tests over them.
 // The service that runs them stands in runtime/calibration.
+
+import { deepFreeze } from "../basics/snapshotStore"
 import type { GuidedAction, GuidedActionId, GuidedActions } from "../contracts/guidedActions"
-import { deepFreeze } from "../protocol/snapshotStore"
 
 /** Every loop over the actions follows this order. */
 export const GUIDED_ACTION_IDS: readonly GuidedActionId[] = deepFreeze([

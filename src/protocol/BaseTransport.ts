@@ -1,8 +1,9 @@
 // What all links have in common: a status that is replaced whole at each change, listeners, and one connect at a
 // time. A link never retries by itself.
+
+import { errorText } from "../basics/errorText"
+import { callSafely, ListenerSet } from "../basics/ListenerSet"
 import type { Transport, TransportKind, TransportStatus } from "../contracts/link"
-import { errorText } from "./errorText"
-import { callSafely, ListenerSet } from "./ListenerSet"
 
 export abstract class BaseTransport implements Transport {
   readonly kind: TransportKind

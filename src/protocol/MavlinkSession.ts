@@ -1,6 +1,8 @@
 // All traffic with a vehicle passes here: messages go out numbered and framed, and come in as envelopes.
 // While the link is up, the session sends the ground station's heartbeat, by which the vehicle knows that
 // somebody watches.
+
+import { callSafely, ListenerSet } from "../basics/ListenerSet"
 import type { Transport, TransportStatus } from "../contracts/link"
 import type {
   GcsIdentity,
@@ -12,7 +14,6 @@ import type {
 } from "../contracts/messages"
 import type { Cancellable, Scheduler } from "../contracts/Scheduler"
 import { MAV_AUTOPILOT, MAV_STATE, MAV_TYPE } from "./enumerations"
-import { callSafely, ListenerSet } from "./ListenerSet"
 import { type EnvelopeToSend, MavlinkCodec } from "./MavlinkCodec"
 import { RecordingFrameFilter } from "./RecordingFrameFilter"
 import { steadyBeat } from "./steadyBeat"

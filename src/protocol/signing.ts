@@ -1,9 +1,9 @@
 // Signing keeps strangers off a link. Both sides share a key of 32 bytes; each frame carries a time that only
 // rises and a signature over all of it, so that a recorded frame can't be played again.
 import { sha256 } from "@noble/hashes/sha2.js"
+import { callSafely } from "../basics/ListenerSet"
 import type { SignatureRejection, SigningConfig } from "../contracts/messages"
 import { PAYLOAD_START } from "./frame"
-import { callSafely } from "./ListenerSet"
 
 export { sha256 }
 

@@ -1,10 +1,11 @@
 // Records what arrives from the vehicle as a telemetry log: each frame after the time at which it came. The page
 // has one recorder for its whole life. A recording is kept in memory and saved as one file when it ends; when
 // saving fails, nothing is lost and stop() tries again.
-import { errorText } from "../protocol/errorText"
-import { joinBytes } from "../protocol/joinBytes"
-import { ListenerSet } from "../protocol/ListenerSet"
-import { Turns } from "../protocol/Turns"
+
+import { joinBytes } from "../basics/bytes"
+import { errorText } from "../basics/errorText"
+import { ListenerSet } from "../basics/ListenerSet"
+import { Turns } from "../basics/Turns"
 
 const MAX_BYTES = 32 * 1024 * 1024
 const TIME_BYTES = 8

@@ -1,9 +1,10 @@
 // The frame around every page, alive: it follows the link and the vehicle, draws its regions, and decides
 // which page is shown. Everything that it shows is computed from the present state; drawing a region that
 // hasn't changed costs one comparison of texts.
+
+import { ListenerSet } from "../basics/ListenerSet"
 import type { DesignPreviewData, OverviewSnapshot, PageView, SnapshotSource } from "../contracts/pages"
 import type { Scheduler } from "../contracts/Scheduler"
-import { ListenerSet } from "../protocol/ListenerSet"
 import { html } from "../ui/html"
 import { notice } from "../ui/parts/layout"
 import { corvanePatchHTML } from "../ui/patch"

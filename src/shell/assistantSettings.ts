@@ -1,4 +1,5 @@
 // Which assistant the user chose. The key to it is no part of this record and is never stored with it.
+import { isRecord } from "../basics/records"
 
 export const ASSISTANT_PROVIDERS = ["anthropic", "openai", "ollama", "mock"] as const
 
@@ -41,8 +42,4 @@ export function isAssistantSettings(value: unknown): value is AssistantSettings 
     typeof value.rememberKey === "boolean" &&
     (value.allowProposals === undefined || typeof value.allowProposals === "boolean")
   )
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null
 }

@@ -2,8 +2,8 @@
 // "模拟连接" connects, a TCP link to "fail" fails; `preview` in the console changes what the vehicle says.
 import "../ui/styles/index.css"
 import "./styles/index.css"
+import { ListenerSet } from "../basics/ListenerSet"
 import type { OverviewSnapshot, PageView } from "../contracts/pages"
-import { ListenerSet } from "../protocol/ListenerSet"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { emptyOverview, sampleOverview } from "../ui/gallery/sampleOverview"
 import { card, createScreen, html, pageHead } from "../ui/kit"

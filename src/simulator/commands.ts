@@ -1,9 +1,10 @@
 // How the vehicle answers commands, one function each. A command that is not in the table gets no answer, like
 // one that never arrived.
+
+import { rounded } from "../basics/numbers"
 import type { MavlinkMessage, MessageOf } from "../contracts/messages"
 import { MAV_CMD, MAV_RESULT, MAV_SEVERITY, MOTOR_TEST_ORDER } from "../protocol/enumerations"
 import { MAVLINK_MESSAGE_IDS as IDS } from "../protocol/messageCatalogue"
-import { rounded } from "../runtime/telemetry/rounded"
 import { type AccelerometerPostures, compassCalibration } from "./calibration"
 import { notice, type Reply } from "./Reply"
 import type { Telemetry } from "./telemetry/Telemetry"

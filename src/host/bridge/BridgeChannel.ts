@@ -2,6 +2,7 @@
 // hold byte arrays. Its head travels as JSON and its bytes follow in pieces, so that a file of half a gigabyte
 // never becomes text, and pieces of different messages take turns: while a log is being saved, the vehicle
 // still hears us. The receiver confirms what it has taken, and the sender waits when too much is on its way.
+import { isRecord } from "../../basics/records"
 
 const PIECE_BYTES = 64 * 1024
 /** The sender waits beyond this. */
@@ -133,10 +134,6 @@ function mapInside(value: unknown, change: (inner: unknown) => unknown): unknown
   if (Array.isArray(value)) return value.map(change)
   if (!isRecord(value)) return value
   return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, change(inner)]))
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
 }
 
 function fill(message: Arriving, piece: Uint8Array): void {

@@ -2,7 +2,7 @@
 import { access, readFile } from "node:fs/promises"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import { join, resolve, sep } from "node:path"
-import { errorText } from "../../protocol/errorText"
+import { errorText } from "../../basics/errorText"
 import { CONTENT_SECURITY_POLICY } from "./contentSecurityPolicy"
 import { contentTypeFor } from "./contentTypes"
 import { serveFeedbackDeviceInfo } from "./feedbackDevice"

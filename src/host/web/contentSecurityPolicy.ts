@@ -1,11 +1,12 @@
 // What a page of the interface may load, and from where.
-import { FEEDBACK_PATH, FEEDBACK_SERVICE_ORIGIN } from "../../screens/feedback/feedbackService"
 import {
+  FEEDBACK_PATH,
+  FEEDBACK_SERVICE_ORIGIN,
   GOOGLE_TILE_ORIGIN,
   OPENSTREETMAP_SITE_ORIGIN,
   OPENSTREETMAP_TILE_HOST,
   TIANDITU_DOMAIN,
-} from "../outsideServices"
+} from "../../basics/outsideAddresses"
 
 const FEEDBACK = FEEDBACK_SERVICE_ORIGIN && `${FEEDBACK_SERVICE_ORIGIN}${FEEDBACK_PATH} `
 const OPENSTREETMAP_TILES = `https://${OPENSTREETMAP_TILE_HOST} https://*.${OPENSTREETMAP_TILE_HOST}`

@@ -1,5 +1,5 @@
 // Where a window's page may go: nowhere but its own origin. Links to web sites open in the system's browser.
-import { CONTACT_ADDRESS, OPENSTREETMAP_TILE_HOST } from "../outsideServices"
+import { CONTACT_ADDRESS, OPENSTREETMAP_TILE_HOST } from "../../basics/outsideAddresses"
 import type { DevToolsSession } from "./DevToolsPipe"
 
 export function isSameOrigin(target: string, address: string): boolean {

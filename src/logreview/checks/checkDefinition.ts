@@ -1,4 +1,5 @@
 // What a check is: a question, how it is decided, and the function that decides it.
+import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
 import type {
   CheckDescription,
   CheckOutcome,
@@ -13,19 +14,17 @@ export type CheckDefinition = CheckDescription & {
   readonly run: (context: AnalysisContext) => CheckOutcome
 }
 
-const DOCUMENTATION = "https://ardupilot.org"
-
 export const LOG_FIELDS_SOURCE: CheckSource = {
   title: "ArduPilot 日志字段定义",
-  url: `${DOCUMENTATION}/copter/docs/logmessages.html`,
+  url: `${ARDUPILOT_SITE}/copter/docs/logmessages.html`,
 }
 export const VIBRATION_SOURCE: CheckSource = {
   title: "ArduPilot 振动与削波判读",
-  url: `${DOCUMENTATION}/copter/docs/common-measuring-vibration.html`,
+  url: `${ARDUPILOT_SITE}/copter/docs/common-measuring-vibration.html`,
 }
 export const LOG_DIAGNOSIS_SOURCE: CheckSource = {
   title: "ArduPilot 日志诊断指南",
-  url: `${DOCUMENTATION}/copter/docs/common-diagnosing-problems-using-logs.html`,
+  url: `${ARDUPILOT_SITE}/copter/docs/common-diagnosing-problems-using-logs.html`,
 }
 export const PARAMETER_WORKBOOK_SOURCE: CheckSource = {
   title: "项目参数工作簿（逐名核验）",
@@ -33,7 +32,7 @@ export const PARAMETER_WORKBOOK_SOURCE: CheckSource = {
 }
 export const EKF_INNOVATION_SOURCE: CheckSource = {
   title: "ArduPilot EKF 创新检验比",
-  url: `${DOCUMENTATION}/dev/docs/ekf2-estimation-system.html`,
+  url: `${ARDUPILOT_SITE}/dev/docs/ekf2-estimation-system.html`,
 }
 
 export function defineCheck(

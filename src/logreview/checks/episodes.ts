@@ -1,6 +1,6 @@
 // Finds what lasts, and what counts up, in the points of a signal. Neither reaches across skipped records, time
 // that does not advance, a long silence or the end of an armed interval.
-import { median } from "../engine/times"
+import { median } from "../../basics/numbers"
 import type { SignalPoints } from "./checkSignals"
 
 export type Episode = {

@@ -1,5 +1,7 @@
 // Runs the chosen checks over one stretch of a log and writes the report. A check that fails is reported as not
 // completed; the others go on.
+
+import { errorText } from "../../basics/errorText"
 import type {
   AutoCheckOptions,
   AutoReport,
@@ -9,7 +11,6 @@ import type {
   CheckStatus,
 } from "../../contracts/logChecks"
 import type { TimeRange } from "../../contracts/logReview"
-import { errorText } from "../../protocol/errorText"
 import type { LogDocument } from "../engine/LogDocument"
 import type { ReportProgress } from "../engine/ParsedLog"
 import { AnalysisContext } from "./AnalysisContext"

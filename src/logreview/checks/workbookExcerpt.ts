@@ -1,5 +1,5 @@
 // The few parameters that the battery and motor checks know by name, with their rows in the workbook.
-import { wholeNumbers } from "../../protocol/wholeNumbers"
+import { wholeNumbers } from "../../basics/numbers"
 import type { VersionBucket } from "./logIdentity"
 
 export type LogCheckWorkbookEntry = {

@@ -1,5 +1,7 @@
 // Answers the screen's questions about one log. It lives in a worker of its own, one request at a time; a
 // failed request leaves everything as it was.
+
+import { errorText } from "../../basics/errorText"
 import type {
   LogReviewArguments,
   LogReviewKind,
@@ -10,7 +12,6 @@ import type {
   SensorPair,
 } from "../../contracts/logReview"
 import { loadWorkbook } from "../../metadata/workbookData"
-import { errorText } from "../../protocol/errorText"
 import { workbookDefinitionsForLog } from "../checks/parameterReference"
 import { listCheckDefinitions, runAutomaticChecks } from "../checks/runAutomaticChecks"
 import { buildFilterContext } from "./filterContext"

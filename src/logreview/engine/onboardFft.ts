@@ -1,8 +1,9 @@
 // The vibration peaks that the autopilot found by itself while it flew.
+import { median } from "../../basics/numbers"
 import type { TimeRange } from "../../contracts/logReview"
 import type { Axis, OnboardFftPeakSummary, OnboardFftTrack } from "../../contracts/spectrum"
 import { type ParsedLog, recordsOf } from "./ParsedLog"
-import { median, recordTimes } from "./times"
+import { recordTimes } from "./times"
 
 type TrackAxis = Axis | "all"
 type Point = readonly [time: number, frequency: number]

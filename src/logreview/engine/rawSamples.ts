@@ -1,10 +1,10 @@
 // Fast samples that were logged one by one. Runs of even spacing are cut out of them; a missing sample ends a
 // run, and the next one begins behind it.
+import { median } from "../../basics/numbers"
 import type { AxisValues } from "../../contracts/spectrum"
 import { addTo } from "./addTo"
 import type { RecordList } from "./RecordList"
 import type { StoredSegment } from "./sensorStreams"
-import { median } from "./times"
 
 const FEWEST_SAMPLES = 32
 /** How many steps show the usual one. */

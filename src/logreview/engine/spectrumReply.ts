@@ -1,7 +1,8 @@
 // One spectrum request: the chosen stream, and beside it the same sensor on the other side of the filters.
+
+import { errorText } from "../../basics/errorText"
 import type { SpectrumArguments, SpectrumReply } from "../../contracts/logReview"
 import type { SpectrumResult } from "../../contracts/spectrum"
-import { errorText } from "../../protocol/errorText"
 import type { ReportProgress } from "./ParsedLog"
 import { computeWelchSpectrum } from "./welchSpectrum"
 

@@ -1,8 +1,6 @@
 // How a power density is shown, and the file that holds a whole spectrum.
-import type { SpectrumResult } from "../../contracts/spectrum"
+import type { AmplitudeScale, SpectrumResult } from "../../contracts/spectrum"
 import { formatCsv } from "./formatCsv"
-
-export type AmplitudeScale = "linear" | "db"
 
 /** Linear is the amplitude density: the root of the power density. */
 export function psdDisplayValue(density: number, scale: AmplitudeScale): number {

@@ -1,9 +1,10 @@
 // When a log begins and ends. A single damaged record can carry any time at all, so times that lie far from
 // all others are left out.
+import { median } from "../../basics/numbers"
 import type { TimeRange } from "../../contracts/logReview"
 import type { ParsedLog } from "./ParsedLog"
 import type { RecordList } from "./RecordList"
-import { documentTimes, median } from "./times"
+import { documentTimes } from "./times"
 
 const DAY_S = 24 * 60 * 60
 const MOST_SAMPLES = 100_000

@@ -42,9 +42,3 @@ export function resolveLogRange(log: TimeRange, range: TimeRange): TimeRange {
   if (range.start < 0 || range.end > log.end - log.start + 0.001) throw new Error("分析区间超出日志时长。")
   return { start: log.start + range.start, end: log.start + range.end }
 }
-
-/** For an even count the upper of the two middle values; 0 for none. */
-export function median(values: Iterable<number>): number {
-  const sorted = Float64Array.from(values).sort()
-  return sorted[sorted.length >> 1] ?? 0
-}

@@ -1,8 +1,8 @@
 // A trace is one value over time, in two typed arrays. Charts and analyses cut traces down or read them
 // at any moment.
+import { median } from "../../basics/numbers"
 import type { SeriesPoint } from "../../contracts/logReview"
 import { sortTrace } from "./sortTrace"
-import { median } from "./times"
 
 export type Trace = {
   /** Rises, and may repeat. */

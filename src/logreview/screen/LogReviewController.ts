@@ -1,6 +1,9 @@
 // Holds the open log of the review screen: takes a file, has a worker parse it, starts its first spectrum, and
 // passes the screen's questions on. The log has one worker; each spectrum has another, so that browsing never
 // waits for it. Every answer that comes after the user has moved on is dropped.
+
+import { errorText } from "../../basics/errorText"
+import { ListenerSet } from "../../basics/ListenerSet"
 import type {
   AnalysisArguments,
   FieldReference,
@@ -12,8 +15,6 @@ import type {
 } from "../../contracts/logReview"
 import type { SnapshotSource } from "../../contracts/pages"
 import type { NoiseContext } from "../../contracts/spectrum"
-import { errorText } from "../../protocol/errorText"
-import { ListenerSet } from "../../protocol/ListenerSet"
 import { sampleBuffers } from "../engine/sampleBuffers"
 import {
   type LogWorker,

@@ -1,9 +1,9 @@
 // The log review as a page: opens files, shows how far they are, holds the time range, and shows one tab. What
 // the user has chosen stays while other pages are shown; only another log resets it.
 import "./logReview.css"
+import { errorText } from "../../basics/errorText"
 import type { LogReviewState, TimeRange } from "../../contracts/logReview"
 import type { PageView } from "../../contracts/pages"
-import { errorText } from "../../protocol/errorText"
 import { createScreen, html, pageHead, tabs } from "../../ui/kit"
 import type { ScreenEvents } from "../../ui/screen"
 import { fileActions, fileLine, noLog, rangeForm, statusLine } from "./frameMarkup"

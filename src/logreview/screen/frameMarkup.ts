@@ -1,7 +1,7 @@
 // The parts of the log review that stand around every tab: the file, the status, the time range.
 import type { LogReviewState, OpenedLog, TimeRange } from "../../contracts/logReview"
+import { formatDecimal3 } from "../../ui/charts/numbers"
 import { button, card, emptyState, html, type Markup, notice, progress } from "../../ui/kit"
-import { formatDecimal3 } from "./charts/numbers"
 import { CANCELLED } from "./LogReviewController"
 
 const MEBIBYTE = 1024 * 1024

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
-import { formatLogNumber, formatTickNumber } from "./charts/numbers"
-import { automaticSpan, layAxes, narrowestChart } from "./charts/seriesScale"
-import { zoomSpan } from "./charts/zoomSpan"
+import { formatLogNumber, formatTickNumber } from "../../ui/charts/numbers"
+import { automaticSpan, layAxes, narrowestChart } from "../../ui/charts/seriesScale"
+import { zoomSpan } from "../../ui/charts/zoomSpan"
 import { checkRange, pan, zoomIn } from "./timeWindow"
 
 test.each([

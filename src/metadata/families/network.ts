@@ -1,6 +1,7 @@
 // Definitions of the autopilot's own network: the interface, nine endpoints and nine bridges.
+
+import { wholeNumbers } from "../../basics/numbers"
 import type { ParameterOption } from "../../contracts/profiles"
-import { wholeNumbers } from "../../protocol/wholeNumbers"
 import { type DefinitionRow, type Definitions, definitions } from "../tables/definitions"
 import { names } from "../tables/nameTable"
 import { DISABLED_ENABLED_NAMES } from "../tables/outputsNames"

@@ -1,5 +1,5 @@
 // Definitions of numbered ports and channels: serial ports, receiver channels and servo outputs.
-import { wholeNumbers } from "../../protocol/wholeNumbers"
+import { wholeNumbers } from "../../basics/numbers"
 import { buildRcAuxFunctionOptions } from "../tables/auxFunctions"
 import { type DefinitionRow, type Definitions, definitions } from "../tables/definitions"
 import { names } from "../tables/nameTable"

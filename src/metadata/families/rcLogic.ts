@@ -1,5 +1,5 @@
 // Definitions of the RC logic: twelve rows that switch functions by where a transmitter channel stands.
-import { wholeNumbers } from "../../protocol/wholeNumbers"
+import { wholeNumbers } from "../../basics/numbers"
 import { RC_LOGIC_FUNCTION_OPTIONS } from "../tables/auxFunctions"
 import { type DefinitionRow, type Definitions, definitions } from "../tables/definitions"
 import { names } from "../tables/nameTable"

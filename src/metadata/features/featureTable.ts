@@ -1,10 +1,11 @@
 // Six screens edit parameters by tables of their own, pinned to two releases of the firmware: OSD, batteries,
 // logging, motors, serial ports, video transmitters. Each table is a choice of entries of the workbook, read as
 // Copter documents them. This file holds what the tables and their checks share.
+
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterOption } from "../../contracts/profiles"
 import type { FeatureReference, TableReference } from "../../contracts/reference"
 import { parseNumber, parseOptions, parseRange, selectVersionText } from "../cells"
-import { withoutUndefined } from "../withoutUndefined"
 import { isOutside } from "../workbook"
 import { type WorkbookCells, workbookEntry } from "../workbookData"
 

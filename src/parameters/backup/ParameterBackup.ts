@@ -1,7 +1,8 @@
 // The parameters of a vehicle as they are kept in a file, with a note of which vehicle they came from.
+
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { HardwareBoard, RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
-import { withoutUndefined } from "../../metadata/withoutUndefined"
 import {
   type ImportExclusionCategory,
   isStatisticsParameter,

@@ -1,6 +1,7 @@
 // What a backup would change on the vehicle that is connected now.
+
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
-import { withoutUndefined } from "../../metadata/withoutUndefined"
 import { parameterValuesEqual } from "../values"
 import {
   type ImportExclusionCategory,

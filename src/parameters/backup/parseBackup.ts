@@ -1,6 +1,8 @@
 // Reads parameter files: our own JSON, and any text that has a name and a value on each line, however they are
 // parted and whatever stands before the name.
-import { errorText } from "../../protocol/errorText"
+
+import { errorText } from "../../basics/errorText"
+import { isRecord } from "../../basics/records"
 import {
   BACKUP_APPLICATION,
   type BackupParameter,
@@ -58,9 +60,6 @@ function isParameterBackupRecord(value: unknown): value is ParameterBackup {
     )
   )
 }
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === "object" && value !== null
 
 function parseParameterTextFile(text: string): readonly BackupParameter[] {
   const values = new Map<string, number>()

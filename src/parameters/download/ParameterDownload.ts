@@ -3,6 +3,9 @@
 //
 // Starting, cancelling and resetting each begin a new turn. After every wait a run asks whether its own still
 // lasts; an outdated run touches nothing any more.
+
+import { errorText } from "../../basics/errorText"
+import { type IsCurrent, Turns } from "../../basics/Turns"
 import type { AbortHandle } from "../../contracts/files"
 import type {
   ParameterListRequest,
@@ -12,8 +15,6 @@ import type {
   RetainedParameterTable,
 } from "../../contracts/parameters"
 import type { VehicleIdentity } from "../../contracts/vehicle"
-import { errorText } from "../../protocol/errorText"
-import { type IsCurrent, Turns } from "../../protocol/Turns"
 import { abortableWait, createAbortHandle } from "../abort"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import { NO_INDEX, type ParameterTable, type ReceivedParameter } from "../ParameterTable"

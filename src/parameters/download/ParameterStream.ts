@@ -1,8 +1,9 @@
 // Asks the vehicle to stream its parameters, and asks again whenever the stream falls silent.
+
+import { errorText } from "../../basics/errorText"
+import { Turns } from "../../basics/Turns"
 import type { ParameterSyncStatus } from "../../contracts/parameters"
 import type { Cancellable } from "../../contracts/Scheduler"
-import { errorText } from "../../protocol/errorText"
-import { Turns } from "../../protocol/Turns"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import type { ParameterTable } from "../ParameterTable"
 import { showDownload } from "./downloadAction"

@@ -1,9 +1,10 @@
 // Typed texts as checked changes. A screen that prepares several changes at once shows these entries: what may
 // be written, what may not and why, and where the user may insist.
+
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterDefinition } from "../../contracts/profiles"
 import { inferParameterCategory } from "../../metadata/tables/categoryRules"
-import { withoutUndefined } from "../../metadata/withoutUndefined"
 import { parameterValuesEqual } from "../values"
 
 export type ParameterDraftStatus = "invalid" | "unchanged" | "staged"

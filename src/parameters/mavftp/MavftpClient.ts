@@ -1,5 +1,7 @@
 // Reads and writes files on the vehicle with the MAVLink File Transfer Protocol. Every operation waits for its
 // turn in one queue; the inner steps, which end in "Now", run within the turn of their operation.
+
+import { joinBytes } from "../../basics/bytes"
 import type {
   RemoteBurstOptions,
   RemoteEntry,
@@ -10,7 +12,6 @@ import type {
 } from "../../contracts/files"
 import type { MessageOf } from "../../contracts/messages"
 import { MAV_FTP_ERR, MAV_FTP_OPCODE } from "../../protocol/enumerations"
-import { joinBytes } from "../../protocol/joinBytes"
 import { isParamPack } from "../paramPack"
 import { BurstDownload } from "./BurstDownload"
 import { isRefusal, MavftpAbortError } from "./errors"

@@ -1,6 +1,7 @@
 // How a file operation on the vehicle fails.
+
+import { errorText } from "../../basics/errorText"
 import { MAV_FTP_ERR } from "../../protocol/enumerations"
-import { errorText } from "../../protocol/errorText"
 import type { FtpPayload } from "./payload"
 
 const MESSAGES: ReadonlyMap<number, string> = new Map([

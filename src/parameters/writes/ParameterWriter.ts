@@ -1,5 +1,8 @@
 // One verified write: allowed, confirmed where it is risky, checked, sent once, and done when the vehicle has
 // said the value back. Nothing is ever sent twice: a lost answer leaves the vehicle as the write set it.
+
+import { errorText } from "../../basics/errorText"
+import type { IsCurrent } from "../../basics/Turns"
 import type { ParameterEntry, ParameterWriteOptions, ParameterWriteResult } from "../../contracts/parameters"
 import type {
   ParameterCheckRequest,
@@ -9,8 +12,6 @@ import type {
 import { assessRangeConfirmation } from "../../metadata/rangeConfirmation"
 import { lookupWorkbookReference } from "../../metadata/workbook"
 import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
-import { errorText } from "../../protocol/errorText"
-import type { IsCurrent } from "../../protocol/Turns"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import type { ParameterTable, ReceivedParameter } from "../ParameterTable"
 import { formatParameterNumber } from "../values"

@@ -1,5 +1,7 @@
 // Many writes in a row. One that the vehicle never says back is noted and the rest goes on; any other failure
 // ends the batch, and what it had changed until then is put back, newest first.
+
+import { errorText } from "../../basics/errorText"
 import type {
   ParameterBatchProgress,
   ParameterBatchResult,
@@ -7,7 +9,6 @@ import type {
   ParameterWriteOptions,
   ParameterWriteResult,
 } from "../../contracts/parameters"
-import { errorText } from "../../protocol/errorText"
 import { parameterValuesEqual } from "../values"
 import {
   type ParameterBatchDiagnostics,

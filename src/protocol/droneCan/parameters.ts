@@ -1,6 +1,7 @@
 // The parameters of a DroneCAN node: asked for and written one at a time, by index or by name.
+
+import { joinBytes } from "../../basics/bytes"
 import type { ParamGetSetRequest, ParamGetSetResponse } from "../../contracts/droneCan"
-import { joinBytes } from "../joinBytes"
 import { encodeText } from "./text"
 import { decodeName, decodeParamValue, encodeParamValue, readTagged, taggedBytes } from "./values"
 

@@ -1,5 +1,7 @@
 // What DroneCAN transfers carry: one pair of functions for each data type that we exchange with nodes.
 // A payload that is too short or makes no sense decodes to nothing; texts that are too long are cut.
+
+import { joinBytes } from "../../basics/bytes"
 import type {
   BeginFirmwareUpdateRequest,
   BeginFirmwareUpdateResponse,
@@ -10,7 +12,6 @@ import type {
   NodeInfo,
   NodeStatus,
 } from "../../contracts/droneCan"
-import { joinBytes } from "../joinBytes"
 import {
   float16ToNumber,
   littleEndian,

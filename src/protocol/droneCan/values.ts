@@ -1,6 +1,7 @@
 // The values of a node's parameters: a tag that tells the kind, then the value itself.
+
+import { joinBytes } from "../../basics/bytes"
 import type { DroneCanValue } from "../../contracts/droneCan"
-import { joinBytes } from "../joinBytes"
 import { littleEndian, readSigned } from "./bits"
 import { decodeText, encodeText } from "./text"
 

@@ -1,13 +1,14 @@
 // The vehicle keeps a file that lists its serial ports and counts their bytes. It is read once after the vehicle
 // is known, and again and again while the user looks at the serial ports over USB; never while another file is
 // on its way.
+
+import { errorText } from "../../basics/errorText"
+import { Turns } from "../../basics/Turns"
 import type { RemoteReadOptions } from "../../contracts/files"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry } from "../../contracts/services"
 import type { UartsFile, VehicleIdentity } from "../../contracts/vehicle"
 import { parseUartsText } from "../../parameters/uarts"
-import { errorText } from "../../protocol/errorText"
-import { Turns } from "../../protocol/Turns"
 
 const UARTS_FILE_PATH = "@SYS/uarts.txt"
 const READ_TIMEOUT_MS = 15_000

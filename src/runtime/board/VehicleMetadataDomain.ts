@@ -1,6 +1,9 @@
 // Which board and which firmware does the vehicle run? After identification this asks for the version message and
 // the boot banner. From the answers follow the hardware record, whether the vehicle serves files, and which
 // profile describes its parameters.
+
+import { errorText } from "../../basics/errorText"
+import { Turns } from "../../basics/Turns"
 import type { MessageOf } from "../../contracts/messages"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { VehicleFirmware, VehicleMetadata } from "../../contracts/profiles"
@@ -14,9 +17,7 @@ import type {
 } from "../../contracts/vehicle"
 import { COPTER_47_OVERRIDES } from "../../metadata/profiles"
 import { MAV_CMD } from "../../protocol/enumerations"
-import { errorText } from "../../protocol/errorText"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
-import { Turns } from "../../protocol/Turns"
 import { type Wait, Waits } from "../Waits"
 import { parseBoardIdLine, parseFirmwareBanner, parseRcOutLine } from "./bootBanner"
 import { type BannerFacts, isFirmwareAtLeast, readHardwareBoard } from "./hardwareBoard"

@@ -1,9 +1,10 @@
 // Stands in for a GPS receiver where there is no reception: the vehicle's first GPS is switched to MAVLink
 // input and told one fixed position, five times a second. Stopping puts the former GPS type back.
+
+import { Turns } from "../../basics/Turns"
 import type { MavlinkMessage } from "../../contracts/messages"
 import type { ParameterApi, ParameterEntry } from "../../contracts/parameters"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
-import { Turns } from "../../protocol/Turns"
 
 export type CalibrationGpsHost = {
   readonly scheduler: Scheduler

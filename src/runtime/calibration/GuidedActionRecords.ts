@@ -1,5 +1,7 @@
 // The records of the five guided actions, and the watch that ends an action of which nothing more is heard.
 // An active action blocks every parameter write, so none may stay active for ever.
+
+import { errorText } from "../../basics/errorText"
 import type { GuidedAction, GuidedActionId, GuidedActions } from "../../contracts/guidedActions"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import {
@@ -9,7 +11,6 @@ import {
   initialGuidedAction,
   isActiveGuidedAction,
 } from "../../parameters/guidedActions"
-import { errorText } from "../../protocol/errorText"
 
 /** One start of an action. It is over as soon as the action is cancelled, reset or started anew. */
 export type ActionRun = { readonly isCurrent: () => boolean }

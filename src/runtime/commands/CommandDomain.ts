@@ -1,9 +1,9 @@
 // The commands that screens call by name. How they are sent and proved stands in CommandSender.
 
+import { errorText } from "../../basics/errorText"
 import type { ParameterWriteResult } from "../../contracts/parameters"
 import type { CommandParams } from "../../contracts/services"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
-import { errorText } from "../../protocol/errorText"
 import type { ExpectedStatusText } from "../telemetry/StatusTexts"
 import type { CommandAck } from "./AckWaits"
 import { CommandSender, type CommandSenderHost } from "./CommandSender"

@@ -1,5 +1,7 @@
 // Sends commands to the vehicle. Whoever needs proof waits for the vehicle's answer; a refusal or a silence
 // becomes an error that quotes what the vehicle said meanwhile.
+
+import { errorText } from "../../basics/errorText"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type {
   AppendStatusEntry,
@@ -10,7 +12,6 @@ import type {
 } from "../../contracts/services"
 import type { PreArmIssue, StatusTextEntry, VehicleIdentity } from "../../contracts/vehicle"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
-import { errorText } from "../../protocol/errorText"
 import type { Wait } from "../Waits"
 import { describeRefusal, describeTimeout, type LoggedAck, withLoggedAck } from "./AckLog"
 import { type AckWaitOptions, AckWaits, type CommandAck } from "./AckWaits"

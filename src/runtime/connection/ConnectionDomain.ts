@@ -1,16 +1,17 @@
 // Sits directly on the link. It decides from the heartbeats who the vehicle is, hands every received message
 // on, asks for the telemetry streams, and forgets the vehicle when the link ends. The first ArduPilot heartbeat
 // after a reset fixes the vehicle; other systems on the same link are never taken for it.
+
+import { errorText } from "../../basics/errorText"
+import { ListenerSet } from "../../basics/ListenerSet"
+import { Turns } from "../../basics/Turns"
 import type { TransportStatus } from "../../contracts/link"
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
 import type { UnsupportedAutopilot, VehicleIdentity } from "../../contracts/vehicle"
 import { MAV_CMD } from "../../protocol/enumerations"
-import { errorText } from "../../protocol/errorText"
-import { ListenerSet } from "../../protocol/ListenerSet"
 import type { MavlinkSession } from "../../protocol/MavlinkSession"
-import { Turns } from "../../protocol/Turns"
 import { Waits } from "../Waits"
 import { LiveTelemetryStreams } from "./liveTelemetryStreams"
 import {

@@ -1,7 +1,7 @@
 // A serial port that the browser lends to the page.
 
+import { errorText } from "../../basics/errorText"
 import { BaseTransport } from "../../protocol/BaseTransport"
-import { errorText } from "../../protocol/errorText"
 import { DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./closing"
 
 export type WebSerialTransportOptions = {

@@ -1,11 +1,12 @@
 // Spins motors on the bench: one, all in turn, or several at once. The vehicle stops each motor by itself after
 // its time; a stop on request comes sooner. Much may happen while an answer is awaited: every run and every stop
 // makes the waits before it worthless, and whatever wakes up too late ends without touching the state.
+
+import { errorText } from "../../basics/errorText"
+import { type IsCurrent, Turns } from "../../basics/Turns"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
 import type { MotorTestState, RuntimeSnapshot } from "../../contracts/vehicle"
-import { errorText } from "../../protocol/errorText"
-import { type IsCurrent, Turns } from "../../protocol/Turns"
 import type { OutputAssignment } from "../outputs/outputMapping"
 import { driveMotor, stopMotors } from "./motorCommands"
 import { resolveMotorTestSequence } from "./motorTestOrder"

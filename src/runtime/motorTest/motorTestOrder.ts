@@ -1,7 +1,8 @@
 // A motor test names a motor by its place in the test order, which runs around the frame, and not by its number.
 // This table tells the place of each motor for the frames whose order is known.
+
+import { wholeNumbers } from "../../basics/numbers"
 import { MOTOR_LAYOUTS } from "../../metadata/tables/motorLayouts"
-import { wholeNumbers } from "../../protocol/wholeNumbers"
 
 export type MotorTestSequenceNumber = {
   /** What the command names. */

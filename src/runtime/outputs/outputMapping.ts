@@ -1,8 +1,9 @@
 // Reads from the SERVOn_FUNCTION parameters what each output drives, and from the frame parameters which motors
 // there should be. Everything that starts a motor or names an output takes its list from here.
+
+import { wholeNumbers } from "../../basics/numbers"
 import type { RuntimeSnapshot, VehicleKind } from "../../contracts/vehicle"
 import { motorNumberForServoFunction, servoFunctionName } from "../../metadata/tables/servoFunctions"
-import { wholeNumbers } from "../../protocol/wholeNumbers"
 import { type AirframeSummary, deriveAirframe } from "./airframe"
 import { readWholeValues, type WholeValues } from "./wholeValues"
 

@@ -1,5 +1,7 @@
 // Why the vehicle will not arm. It complains in status texts, so while it is disarmed we ask it to check again
 // every few seconds: a complaint that isn't repeated has been settled and disappears.
+
+import { Turns } from "../../basics/Turns"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { SendCommand } from "../../contracts/services"
 import type {
@@ -10,7 +12,6 @@ import type {
   VehicleIdentity,
 } from "../../contracts/vehicle"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
-import { Turns } from "../../protocol/Turns"
 import { normalizePreArmText } from "./preArmText"
 import { readSensorBit, type SysStatus } from "./sensorHealth"
 

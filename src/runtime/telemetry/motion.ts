@@ -1,7 +1,8 @@
 // Where the vehicle is and how it lies.
+
+import { rounded } from "../../basics/numbers"
 import type { MessageOf } from "../../contracts/messages"
 import type { LiveVerification } from "../../contracts/vehicle"
-import { rounded } from "./rounded"
 
 export const STANDARD_GRAVITY_MSS = 9.80665
 const HEADING_UNKNOWN = 65535

@@ -1,8 +1,9 @@
 // Batteries and speed controllers.
+
+import { rounded } from "../../basics/numbers"
 import type { MessageOf } from "../../contracts/messages"
 import type { BatteryMonitorTelemetry, EscReading, LiveVerification } from "../../contracts/vehicle"
 import { withSatisfiedSignals } from "./liveVerification"
-import { rounded } from "./rounded"
 
 const NO_CELL = 65535
 const VOLTAGE_UNKNOWN = 65535

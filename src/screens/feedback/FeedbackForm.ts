@@ -1,8 +1,9 @@
 // The feedback that the user is writing. It stays as long as the page does, also while another screen is shown, and
 // is cleared only once the service has confirmed it. Until something is changed, every try carries the same number,
 // so that the service can tell a repeated delivery from a new one.
+
+import { ListenerSet } from "../../basics/ListenerSet"
 import type { SnapshotSource } from "../../contracts/pages"
-import { ListenerSet } from "../../protocol/ListenerSet"
 import type { FeedbackDeviceInfo } from "./deviceInfo"
 
 export type LogKind = "log" | "telemetry"

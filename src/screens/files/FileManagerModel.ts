@@ -1,6 +1,8 @@
 // The files on the vehicle, as the file screen shows and changes them. One action runs at a time, and `busy` is
 // its name. Every step of an action first asks whether the link is still the one on which it began: after a
 // change, an old action neither goes on nor says anything.
+
+import { createSnapshotStore } from "../../basics/snapshotStore"
 import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts/files"
 import type { ExpertSwitch, PageController } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
@@ -12,7 +14,6 @@ import {
   isWritableRemotePath,
   validateRemotePath,
 } from "../../parameters/mavftp/remotePathRules"
-import { createSnapshotStore } from "../../protocol/snapshotStore"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { deleteRecursively } from "./deleteRecursively"
 import { type FileManagerState, NOT_CONNECTED, NOTHING_LISTED } from "./FileManagerState"

@@ -1,9 +1,9 @@
 // The files on the vehicle as a screen. It asks before anything is lost, and asks again when the folder or the
 // link is no longer the one that the question was about.
 import "./files.css"
+import { errorText } from "../../basics/errorText"
+import { sameItems } from "../../basics/records"
 import type { PageView } from "../../contracts/pages"
-import { errorText } from "../../protocol/errorText"
-import { sameItems } from "../../protocol/sameItems"
 import { corvanePatchHTML, createScreen } from "../../ui/kit"
 import { askEntryName } from "./askEntryName"
 import type { FileManagerModel } from "./FileManagerModel"

@@ -1,5 +1,6 @@
 // The file screen as markup: where to look, what to do here, and what is in the folder. The list of files and the
 // line below it are drawn into their places by themselves.
+import { ARDUPILOT_SOURCES } from "../../basics/outsideAddresses"
 import type { RemoteEntry, TransferProgress } from "../../contracts/files"
 import {
   describeRemotePath,
@@ -21,7 +22,7 @@ import {
 } from "../../ui/kit"
 import type { FileManagerState } from "./FileManagerState"
 
-const DOCUMENTATION = "https://github.com/ArduPilot/ardupilot/blob/master/libraries/AP_Filesystem/README.md"
+const DOCUMENTATION = `${ARDUPILOT_SOURCES}/master/libraries/AP_Filesystem/README.md`
 const COLUMNS = [
   { title: "名称" },
   { title: "类型", width: "150px" },

@@ -1,13 +1,14 @@
 // Signs the link. The key that the user entered lives only here and in the session, only for this connection, and
 // is wiped when it ends. The vehicle never confirms that it took a key: the user sees it in the counters, when
 // the vehicle's messages arrive verified.
+
+import { errorText } from "../../basics/errorText"
+import { ListenerSet } from "../../basics/ListenerSet"
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { PageController } from "../../contracts/pages"
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
 import { nearestWorkbookContext, validateWorkbookValue } from "../../metadata/workbook"
-import { errorText } from "../../protocol/errorText"
-import { ListenerSet } from "../../protocol/ListenerSet"
 import { signingKeyFromPassphrase } from "../../protocol/signing"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { listMavlinkPorts, listSecurityFields, type MavlinkPort, type SecurityField } from "./securityFields"

@@ -1,10 +1,11 @@
 // Follows the connected vehicle and publishes its state four times a second, as texts that are ready to be shown.
 // This is where the interface decides whether a value is current: whoever shows one reads it here.
 // Messages that come in are only noted down; everything else happens when a snapshot is made.
+
+import { ListenerSet } from "../../basics/ListenerSet"
 import type { OverviewSnapshot, PageController } from "../../contracts/pages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { ListenerSet } from "../../protocol/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { inferCells, isCellCount, type KnownCells } from "./batteryCells"
 import { isConnected, overviewSnapshot } from "./overviewSnapshot"

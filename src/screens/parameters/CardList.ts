@@ -1,6 +1,6 @@
 // The cards of one page, each drawn by itself: a keystroke in one leaves the others alone. New cards come a few
 // in each display frame, the first ones first, so that typing in the search field never has to wait for them.
-import { sameItems } from "../../protocol/sameItems"
+import { sameItems } from "../../basics/records"
 import { html, type Markup } from "../../ui/kit"
 import { corvanePatchHTML } from "../../ui/patch"
 

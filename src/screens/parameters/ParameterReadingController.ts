@@ -1,10 +1,11 @@
 // Reads the parameter table after each connect, as the status bar shows it. The download itself is the
 // runtime's; this controller bounds the wait, ends a download that stands still, and keeps its last failure.
+
+import { errorText } from "../../basics/errorText"
+import { ListenerSet } from "../../basics/ListenerSet"
 import type { PageController } from "../../contracts/pages"
 import type { ParameterEntry, ParameterReadingSnapshot } from "../../contracts/parameters"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { errorText } from "../../protocol/errorText"
-import { ListenerSet } from "../../protocol/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 
 const IDLE_TIMEOUT_MS = 20_000

@@ -3,19 +3,19 @@
 //
 // The revision rises with every change of what would be written. A review carries it as its token, and the
 // writing goes on only while it is still the same.
+
+import { errorText } from "../../basics/errorText"
+import { ListenerSet } from "../../basics/ListenerSet"
+import { sameItems, withoutUndefined } from "../../basics/records"
 import type { ExpertSwitch, PageController } from "../../contracts/pages"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { withoutUndefined } from "../../metadata/withoutUndefined"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
 import { watchWorkbook, workbookState } from "../../metadata/workbookData"
 import { isLinkUp, isVehicleBusy } from "../../parameters/drafts/toolGate"
 import { parameterReference, vehicleReference } from "../../parameters/tableReference"
 import { parameterValuesEqual, shortestValueText } from "../../parameters/values"
-import { errorText } from "../../protocol/errorText"
-import { ListenerSet } from "../../protocol/ListenerSet"
-import { sameItems } from "../../protocol/sameItems"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { type ImportedParameter, type ParameterImportFile, readImportFile } from "./importFile"
 import { type ParameterImportPreview, previewImport } from "./importPreview"

@@ -1,8 +1,8 @@
 // The parameter table as a screen. It holds what the user looks at; everything else is the model's.
 import "./parameters.css"
+import { errorText } from "../../basics/errorText"
 import type { PageView } from "../../contracts/pages"
 import { shortestValueText } from "../../parameters/values"
-import { errorText } from "../../protocol/errorText"
 import { createScreen, html } from "../../ui/kit"
 import { corvanePatchHTML } from "../../ui/patch"
 import { CardList } from "./CardList"

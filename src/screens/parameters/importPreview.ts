@@ -1,6 +1,7 @@
 // What a loaded file would change on this vehicle, before anything is changed.
+
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
-import { withoutUndefined } from "../../metadata/withoutUndefined"
 import { parameterValuesEqual } from "../../parameters/values"
 import type { ImportedParameter, ParameterImportFile } from "./importFile"
 

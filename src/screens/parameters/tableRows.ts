@@ -1,7 +1,8 @@
 // The rows of the parameter table: each parameter with what is known about it and what the user has typed.
+
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { WorkbookReference } from "../../contracts/reference"
-import { withoutUndefined } from "../../metadata/withoutUndefined"
 import { parameterValuesEqual } from "../../parameters/values"
 
 export type ParameterRowStatus = "current" | "invalid" | "unchanged" | "staged"

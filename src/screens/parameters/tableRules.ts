@@ -1,8 +1,9 @@
 // What the table makes of single parameters: whether a typed value may be written, and whether a file keeps it.
+
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { WorkbookReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { withoutUndefined } from "../../metadata/withoutUndefined"
 import { isInternalUseOnlyParameter, isStatisticsParameter } from "../../parameters/backup/importExclusion"
 import { parameterReference } from "../../parameters/tableReference"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"

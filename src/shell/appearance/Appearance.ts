@@ -1,9 +1,10 @@
 // The user's own look: accent, colours, a picture behind the pages. Each choice is applied at once and then
 // stored; where the page may not store, it holds until the window closes.
+
+import { ListenerSet } from "../../basics/ListenerSet"
+import { Turns } from "../../basics/Turns"
 import type { SnapshotSource } from "../../contracts/pages"
-import { ListenerSet } from "../../protocol/ListenerSet"
-import { Turns } from "../../protocol/Turns"
-import { readStored, readStoredJson, writeStored } from "../pageStorage"
+import { readStored, readStoredJson, writeStored } from "../../ui/pageStorage"
 import type { BackgroundStore } from "./backgroundStore"
 import {
   type ColourOverrides,

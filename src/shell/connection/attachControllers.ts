@@ -1,6 +1,6 @@
 // Tells every controller which vehicle it speaks to: all of them are attached when a link opens, and detached
 // when it ends.
-import { callSafely } from "../../protocol/ListenerSet"
+import { callSafely } from "../../basics/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { Controllers, VtxRuntimePort } from "../controllers"
 

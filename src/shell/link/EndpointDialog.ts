@@ -1,5 +1,5 @@
 // "连接设置": where the chosen link leads. What is saved here holds as long as the page.
-import { errorText } from "../../protocol/errorText"
+import { errorText } from "../../basics/errorText"
 import { attributes, html, type Markup } from "../../ui/html"
 import { type Modal, openModal } from "../../ui/modal"
 import { button, selectField, textField } from "../../ui/parts/controls"

@@ -1,10 +1,11 @@
 // Connects and disconnects at the press of a button, and knows where that stands. It never decides by itself
 // that a vehicle is connected: the overview says so. Whatever happens late counts only while it belongs to
 // the newest attempt.
+
+import { errorText } from "../../basics/errorText"
+import { Turns } from "../../basics/Turns"
 import type { OverviewSnapshot } from "../../contracts/pages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
-import { errorText } from "../../protocol/errorText"
-import { Turns } from "../../protocol/Turns"
 import type { ConnectionOperations, LinkKind, LinkSettings } from "../connection/operations"
 import { type LinkState, stateFromOverview } from "./linkState"
 

@@ -4,7 +4,7 @@ import {
   DirectSocketsTcpTransport,
   DirectSocketsUdpTransport,
 } from "../../runtime/links/DirectSocketsTransport"
-import { readStored, readStoredJson, writeStored } from "../pageStorage"
+import { readStored, readStoredJson, writeStored } from "../../ui/pageStorage"
 import { devices } from "./devices"
 
 export type TransportMode =

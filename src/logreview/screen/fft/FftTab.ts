@@ -1,11 +1,12 @@
 // The FFT tab: vibration before and after the filters, over frequency and over time.
+
+import { sameItems } from "../../../basics/records"
 import type { SpectrumReply } from "../../../contracts/logReview"
-import type { Axis, FilterStage } from "../../../contracts/spectrum"
-import { sameItems } from "../../../protocol/sameItems"
+import type { AmplitudeScale, Axis, FilterStage } from "../../../contracts/spectrum"
+import type { SpectrogramView } from "../../../ui/charts/SpectrogramPlot"
+import type { ChartCanvas } from "../../../ui/charts/surface"
 import type { EventElement } from "../../../ui/screen"
-import { type AmplitudeScale, spectrumCsv } from "../../engine/spectrumValues"
-import type { SpectrogramView } from "../charts/SpectrogramPlot"
-import type { ChartCanvas } from "../charts/surface"
+import { spectrumCsv } from "../../engine/spectrumValues"
 import type { ReviewFrame, ReviewTab } from "../ReviewTab"
 import { drawFftCharts } from "./drawFftCharts"
 import { fftPage } from "./fftMarkup"

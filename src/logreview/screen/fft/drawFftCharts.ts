@@ -1,15 +1,16 @@
 // Fills the canvases of the FFT tab: the spectrum of each shown axis and stage, and the maps over time. Both maps
 // share one range of colours, so that they can be compared at a glance.
+
 import type { OpenedLog, SpectrumReply, TimeRange } from "../../../contracts/logReview"
-import type { Axis, SpectrumResult } from "../../../contracts/spectrum"
+import type { AmplitudeScale, Axis, SpectrumResult } from "../../../contracts/spectrum"
+import { heatmapFrames } from "../../../ui/charts/heatmapCells"
+import { type ChartTrace, type FrequencyMarker, LineChart } from "../../../ui/charts/LineChart"
+import { formatDecimal3 } from "../../../ui/charts/numbers"
+import { paletteColor } from "../../../ui/charts/palette"
+import { type OverlayTrack, SpectrogramPlot, type SpectrogramView } from "../../../ui/charts/SpectrogramPlot"
+import type { Span } from "../../../ui/charts/zoomSpan"
 import { summarizeOnboardFftPeaks } from "../../engine/onboardFft"
-import { type AmplitudeScale, psdDisplayValue } from "../../engine/spectrumValues"
-import { heatmapFrames } from "../charts/heatmapCells"
-import { type ChartTrace, type FrequencyMarker, LineChart } from "../charts/LineChart"
-import { formatDecimal3 } from "../charts/numbers"
-import { paletteColor } from "../charts/palette"
-import { type OverlayTrack, SpectrogramPlot, type SpectrogramView } from "../charts/SpectrogramPlot"
-import type { Span } from "../charts/zoomSpan"
+import { psdDisplayValue } from "../../engine/spectrumValues"
 import { AXES, type FftSettings } from "./fftSettings"
 
 export type FftDrawing = {

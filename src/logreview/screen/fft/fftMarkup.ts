@@ -1,13 +1,14 @@
 // The cards of the FFT tab: what to analyse, the spectrum, and the map over time.
+import { ARDUPILOT_WEB_TOOLS } from "../../../basics/outsideAddresses"
 import type { LogReviewState, OpenedLog, SpectrumReply } from "../../../contracts/logReview"
 import type { FilterStage, SensorSummary } from "../../../contracts/spectrum"
+import { formatDecimal3 } from "../../../ui/charts/numbers"
+import { paletteColor } from "../../../ui/charts/palette"
 import { button, card, checkBox, emptyState, html, type Markup, notice, selectField } from "../../../ui/kit"
-import { formatDecimal3 } from "../charts/numbers"
-import { paletteColor } from "../charts/palette"
 import { decodeWarnings } from "../frameMarkup"
 import { AXES, type FftSettings, WINDOWS } from "./fftSettings"
 
-const FILTER_REVIEW = "https://firmware.ardupilot.org/Tools/WebTools/FilterReview/"
+const FILTER_REVIEW = `${ARDUPILOT_WEB_TOOLS}/FilterReview/`
 const SCALES = [
   { value: "linear", label: "Linear Density" },
   { value: "db", label: "dB" },

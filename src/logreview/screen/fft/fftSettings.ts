@@ -1,7 +1,7 @@
 // What the user has chosen on the FFT tab. A value: every change makes a new one.
+
 import type { LogReviewState } from "../../../contracts/logReview"
-import type { Axis, FilterStage } from "../../../contracts/spectrum"
-import type { AmplitudeScale } from "../../engine/spectrumValues"
+import type { AmplitudeScale, Axis, FilterStage } from "../../../contracts/spectrum"
 import { largestWindow } from "../largestWindow"
 
 export type FftSettings = {

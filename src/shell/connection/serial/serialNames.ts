@@ -1,6 +1,6 @@
 // A browser's serial ports have no names of their own, so the user gives them some. A name is kept with the
 // port's USB ids, and comes back by itself only where no mix-up is possible.
-import { readStoredJson, writeStored } from "../../pageStorage"
+import { readStoredJson, writeStored } from "../../../ui/pageStorage"
 
 export type SavedSerialName = {
   readonly id: string

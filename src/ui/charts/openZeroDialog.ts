@@ -1,6 +1,6 @@
 // Asks which raw value an axis shows as 0.
-import { html } from "../../../ui/html"
-import { type Modal, openModal } from "../../../ui/modal"
+import { html } from "../html"
+import { type Modal, openModal } from "../modal"
 import type { ChartSeries } from "./seriesScale"
 
 let open: Modal | undefined

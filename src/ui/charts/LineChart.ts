@@ -1,9 +1,9 @@
 // Lines over time or frequency, with an optional logarithmic axis, marked frequencies and a cursor.
+import { clamp } from "../../basics/numbers"
 import { formatTickNumber } from "./numbers"
 import { CHART_COLORS, paletteColor } from "./palette"
 import {
   type Area,
-  clamp,
   clipped,
   lineMark,
   MarkLayer,

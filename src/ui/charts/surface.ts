@@ -1,5 +1,6 @@
 // The drawing area of a chart. What follows the pointer is painted over the finished picture and taken away
 // again piece by piece: a chart is drawn anew only when its data or its view have changed.
+import { clamp } from "../../basics/numbers"
 import { CHART_COLORS } from "./palette"
 
 export type Area = { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -76,10 +77,6 @@ export function contains(area: Area, { x, y }: Position): boolean {
 export function wheelFactor(event: WheelEvent, height: number): number {
   const unit = event.deltaMode === 1 ? 16 : event.deltaMode === 2 ? height : 1
   return Math.exp(clamp(event.deltaY * unit, -200, 200) * 0.002)
-}
-
-export function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
 }
 
 /** Something that is painted over the picture, and all that it covers. */

@@ -1,8 +1,9 @@
 // Paints a series chart: grid, axes, lines.
+import { clamp } from "../../basics/numbers"
 import { formatLogNumber } from "./numbers"
 import { CHART_COLORS } from "./palette"
 import { COLUMN, type SeriesAxis, type SeriesChartOptions, TOP, toPixels } from "./seriesScale"
-import { type Area, clamp, clipped, fontOf, type Surface, strokeLine, strokePoints } from "./surface"
+import { type Area, clipped, fontOf, type Surface, strokeLine, strokePoints } from "./surface"
 import type { Span } from "./zoomSpan"
 
 export type DrawnAxis = SeriesAxis & { readonly span: Span; readonly zero: number }

@@ -1,5 +1,6 @@
 // The mouse over a series chart. Over an axis it moves or zooms that axis alone; over the plot it reads values,
 // zooms about the pointer and chooses a rectangle.
+import { clamp } from "../../basics/numbers"
 import type { DrawnAxis } from "./drawSeriesChart"
 import { formatLogNumber } from "./numbers"
 import { openZeroDialog } from "./openZeroDialog"
@@ -7,7 +8,6 @@ import { CHART_PALETTE } from "./palette"
 import { TOP } from "./seriesScale"
 import {
   type Area,
-  clamp,
   contains,
   lineMark,
   MarkLayer,

@@ -1,6 +1,6 @@
 // Where everything of a series chart stands, and which values it shows: every series has an axis of its own, in
 // turn at the left and at the right of the plot.
-import type { SeriesPoint } from "../../../contracts/logReview"
+import type { SeriesPoint } from "../../contracts/logReview"
 import type { Area, Position } from "./surface"
 import type { Span } from "./zoomSpan"
 

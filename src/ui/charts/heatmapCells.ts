@@ -1,7 +1,7 @@
 // Which time each window of a heat map covers. Neighbours meet half-way; where the samples have a long gap, the
 // map has one too.
-import type { HeatmapFrame, SpectrogramFrame, SpectrumResult } from "../../../contracts/spectrum"
-import { median } from "../../engine/times"
+import { median } from "../../basics/numbers"
+import type { HeatmapFrame, SpectrogramFrame, SpectrumResult } from "../../contracts/spectrum"
 
 export type HeatmapCell = { readonly time: number; readonly left: number; readonly right: number }
 

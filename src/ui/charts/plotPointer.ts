@@ -1,8 +1,8 @@
 // The mouse over a map that zooms in both directions: the wheel zooms about the pointer, a drag chooses a
 // rectangle, and a plain move reads the value below.
+import { clamp } from "../../basics/numbers"
 import {
   type Area,
-  clamp,
   contains,
   MarkLayer,
   type Position,

@@ -1,5 +1,5 @@
 // The flight from above, without a map.
-import type { GpsTrack } from "../../../contracts/logReview"
+import type { GpsTrack } from "../../contracts/logReview"
 import { CHART_COLORS, CHART_PALETTE } from "./palette"
 import { type Position, setupCanvas } from "./surface"
 

@@ -1,6 +1,5 @@
 // Vibration over time and frequency, as a map of colours that can be zoomed.
-import type { Axis, OnboardFftTrack, SpectrumResult } from "../../../contracts/spectrum"
-import type { AmplitudeScale } from "../../engine/spectrumValues"
+import type { AmplitudeScale, Axis, OnboardFftTrack, SpectrumResult } from "../../contracts/spectrum"
 import { layHeatmap } from "./heatmapCells"
 import { type HeatmapPicture, paintHeatmap } from "./heatmapImage"
 import { formatTickNumber } from "./numbers"

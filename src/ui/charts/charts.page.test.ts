@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest"
-import type { HeatmapFrame, SpectrumResult } from "../../../contracts/spectrum"
+import type { HeatmapFrame, SpectrumResult } from "../../contracts/spectrum"
 import { LineChart } from "./LineChart"
 import { SeriesChart, type SeriesChartView } from "./SeriesChart"
 import { SpectrogramPlot } from "./SpectrogramPlot"

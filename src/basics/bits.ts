@@ -1,0 +1,11 @@
+// Single bits of a mask, up to bit 31. A vehicle may hold a mask as a negative number (-1 is "all bits"), and
+// `1 << 31` is negative too, so masks are read as, and come back as, numbers without a sign.
+
+export function hasBit(mask: number, bit: number): boolean {
+  return ((mask >>> bit) & 1) === 1
+}
+
+/** Sets or clears one bit, and leaves all others as they are. */
+export function withBit(mask: number, bit: number, on: boolean): number {
+  return (on ? mask | (1 << bit) : mask & ~(1 << bit)) >>> 0
+}

@@ -1,0 +1,22 @@
+// Small arithmetic that many need.
+
+/** `high` wins where the limits cross. */
+export function clamp(value: number, low: number, high: number): number {
+  return Math.min(Math.max(value, low), high)
+}
+
+/** For an even count the upper of the two middle values; 0 for none. */
+export function median(values: Iterable<number>): number {
+  const sorted = Float64Array.from(values).sort()
+  return sorted[sorted.length >> 1] ?? 0
+}
+
+/** From first to last, both included. */
+export const wholeNumbers = (first: number, last: number): number[] =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index)
+
+/** Rounds to a number of decimal places. */
+export function rounded(value: number, decimals: number): number {
+  const scale = 10 ** decimals
+  return Math.round(value * scale) / scale
+}

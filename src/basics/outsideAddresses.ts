@@ -1,0 +1,23 @@
+// Every outside address that the host or the page talks or links to. A product built from this source sets its own.
+
+export const GOOGLE_TILE_ORIGIN = "https://tile.googleapis.com"
+export const OPENSTREETMAP_TILE_HOST = "tile.openstreetmap.org"
+export const OPENSTREETMAP_SITE_ORIGIN = "https://www.openstreetmap.org"
+export const TIANDITU_DOMAIN = "tianditu.gov.cn"
+
+/** The tile server wants to know whom to ask when an application misbehaves. */
+export const CONTACT_ADDRESS = "https://corvane.example/configurator"
+
+/**
+ * The service of whoever publishes the product, as an HTTPS origin: "https://service.example.org". A product built
+ * from this source sets its own. Without one, the feedback form says that it can't be sent.
+ */
+export const FEEDBACK_SERVICE_ORIGIN: string = ""
+
+export const FEEDBACK_PATH = "/Configurator/api/feedback"
+
+// Pages that the interface links to.
+export const ARDUPILOT_SITE = "https://ardupilot.org"
+export const ARDUPILOT_SOURCES = "https://github.com/ArduPilot/ardupilot/blob"
+export const ARDUPILOT_WEB_TOOLS = "https://firmware.ardupilot.org/Tools/WebTools"
+export const MAVLINK_SITE = "https://mavlink.io"

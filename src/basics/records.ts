@@ -1,0 +1,21 @@
+// Plain records and lists: telling them from other values, comparing and tidying them.
+
+/** For values from outside. A list is no record. */
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null && !Array.isArray(value)
+}
+
+/** Whether both hold the very same things, so that whatever was made of the one serves for the other. */
+export const sameItems = (one: readonly unknown[] | undefined, other: readonly unknown[]): boolean =>
+  one?.length === other.length && other.every((item, index) => item === one[index])
+
+// A field that does not apply is a missing key. This drops the keys that turned out to have no value, and keeps
+// the order of the others.
+
+type Present<T> = { [K in keyof T as undefined extends T[K] ? never : K]: T[K] } & {
+  [K in keyof T as undefined extends T[K] ? K : never]?: Exclude<T[K], undefined>
+}
+
+export function withoutUndefined<T extends object>(record: T): Present<T> {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Present<T>
+}

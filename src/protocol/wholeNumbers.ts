@@ -1,3 +1,0 @@
-/** From first to last, both included. */
-export const wholeNumbers = (first: number, last: number): number[] =>
-  Array.from({ length: last - first + 1 }, (_, index) => first + index)
