@@ -1,6 +1,6 @@
 // Writes a binary flight log, record by record, as a vehicle would. Field values are given as they are
 // stored: a latitude in 1e-7 degrees, for example.
-import { DataFlashFormatChars, dataFlashFormatSize } from "../../src/logreview/engine/formatCharacters"
+import { DataFlashFormatChars, dataFlashFormatSize } from "../../src/protocol/dataFlashFields"
 
 export type FieldValue = number | bigint | string | readonly number[]
 type Message = { readonly type: number; readonly length: number; readonly format: string }

@@ -1,16 +1,10 @@
 // What both parsers make of a file: its records by message name, and the formats that describe them.
+
 import type { TimeRange } from "../../contracts/logReview"
+import type { LogFormat } from "../../protocol/dataFlashFields"
 import { RecordCollector, RecordList } from "./RecordList"
 
-export type LogFormat = {
-  readonly type: number
-  /** Of a whole binary record, its 3 header bytes included. */
-  readonly length: number
-  readonly name: string
-  /** One character per field. */
-  readonly format: string
-  readonly columns: readonly string[]
-}
+export type { LogFormat }
 
 export type ParsedLog = {
   /** In the order in which the names first occur. */

@@ -1,7 +1,7 @@
 // The records of one message, in file order. A record is kept as nothing but the place where it begins;
 // its fields are read from there when somebody asks. That is what lets a log of 500 MB open in seconds.
 import type { LogValue } from "../../contracts/logReview"
-import type { FieldReader } from "./formatCharacters"
+import type { FieldReader } from "../../protocol/dataFlashFields"
 
 /** How to read the records of one format, by field name and in field order. */
 export type RecordLayout = ReadonlyMap<string, FieldReader>

@@ -2,20 +2,17 @@
 // the other. Format records, themselves part of the stream, say how long the others are and what they hold.
 // Nothing is decoded here. What makes no sense is stepped over byte by byte, and counted.
 import {
-  binaryFieldReader,
-  DataFlashFormatChars,
+  binaryLayout,
   dataFlashFormatSize,
-  decodeLogString,
-  type FieldReader,
-} from "./formatCharacters"
-import { LogCollector, type LogFormat, type ParsedLog, PROGRESS_STEP, type ReportProgress } from "./ParsedLog"
+  FORMAT_BYTES,
+  FORMAT_TYPE,
+  HEADER_BYTES,
+  type LogFormat,
+  readFormat,
+} from "../../protocol/dataFlashFields"
+import { LogCollector, type ParsedLog, PROGRESS_STEP, type ReportProgress } from "./ParsedLog"
 import type { RecordCollector, RecordLayout } from "./RecordList"
 import { LONGEST_SILENCE_S } from "./timeSpan"
-
-const HEADER_BYTES = 3
-const FORMAT_TYPE = 128
-/** Whatever the log says about its own format records. */
-const FORMAT_BYTES = 89
 
 const LONGEST_SILENCE_US = LONGEST_SILENCE_S * 1e6
 
@@ -90,17 +87,6 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
   return { ...parsed, span: { start: earliest / 1e6, end: latest / 1e6 } }
 }
 
-function readFormat(log: DataView, at: number): LogFormat {
-  const columns = decodeLogString(log, at + 22, 64)
-  return {
-    type: log.getUint8(at),
-    length: log.getUint8(at + 1),
-    name: decodeLogString(log, at + 2, 4),
-    format: decodeLogString(log, at + 6, 16),
-    columns: columns ? columns.split(",") : [],
-  }
-}
-
 /** Nothing when the format cannot be: a character that nobody knows, or fields longer than the record. */
 function messageKind(log: DataView, format: LogFormat, collector: LogCollector): MessageKind | undefined {
   const fits =
@@ -118,16 +104,4 @@ function messageKind(log: DataView, format: LogFormat, collector: LogCollector):
 
 function hasTime(layout: RecordLayout): boolean {
   return layout.has("TimeUS") || layout.has("TimeMS")
-}
-
-/** Of two columns with one name, the later one counts. A field without a name is called after its position. */
-export function binaryLayout(log: DataView, format: string, columns: readonly string[]): RecordLayout {
-  const layout = new Map<string, FieldReader>()
-  let offset = 0
-  ;[...format].forEach((character, index) => {
-    const reader = binaryFieldReader(log, character, offset)
-    if (reader) layout.set(columns[index] ?? `f${index}`, reader)
-    offset += DataFlashFormatChars.get(character)?.size ?? 0
-  })
-  return layout
 }

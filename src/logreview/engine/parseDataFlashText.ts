@@ -1,6 +1,6 @@
 // Reads a text log: one record a line, its message name first and then one value per column. Values are
 // checked once, here, and kept column by column. A line that breaks a rule is left out, and counted.
-import type { FieldReader } from "./formatCharacters"
+import type { FieldReader } from "../../protocol/dataFlashFields"
 import { LogCollector, type LogFormat, type ParsedLog, PROGRESS_STEP, type ReportProgress } from "./ParsedLog"
 import type { RecordLayout } from "./RecordList"
 import { splitLogLine } from "./splitLogLine"

@@ -1,5 +1,5 @@
 // One column of a message in a text log. Each kind says which texts it takes.
-import type { FieldReader } from "./formatCharacters"
+import type { FieldReader } from "../../protocol/dataFlashFields"
 
 export type TextLogColumn = {
   readonly reader: FieldReader

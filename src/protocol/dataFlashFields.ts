@@ -1,6 +1,22 @@
 // How a log stores one field: each character of a format stands for a size and a way to read it.
 // A reader is made once per field of a format, and then runs for every record of it.
 
+/** Two sync bytes and the number of the message stand before each record. */
+export const HEADER_BYTES = 3
+export const FORMAT_TYPE = 128
+/** Whatever the log says about its own format records. */
+export const FORMAT_BYTES = 89
+
+export type LogFormat = {
+  readonly type: number
+  /** Of a whole binary record, its 3 header bytes included. */
+  readonly length: number
+  readonly name: string
+  /** One character per field. */
+  readonly format: string
+  readonly columns: readonly string[]
+}
+
 /** Reads one field of the record whose first field byte is at `place`. */
 export type FieldReader =
   | NumberReader
@@ -51,6 +67,34 @@ export function dataFlashFormatSize(format: string): number {
   let size = 0
   for (const character of format) size += DataFlashFormatChars.get(character)?.size ?? Number.NaN
   return size
+}
+
+/** `at`: the first field byte of a format record. */
+export function readFormat(log: DataView, at: number): LogFormat {
+  const columns = decodeLogString(log, at + 22, 64)
+  return {
+    type: log.getUint8(at),
+    length: log.getUint8(at + 1),
+    name: decodeLogString(log, at + 2, 4),
+    format: decodeLogString(log, at + 6, 16),
+    columns: columns ? columns.split(",") : [],
+  }
+}
+
+/** Of two columns with one name, the later one counts. A field without a name is called after its position. */
+export function binaryLayout(
+  log: DataView,
+  format: string,
+  columns: readonly string[],
+): ReadonlyMap<string, FieldReader> {
+  const layout = new Map<string, FieldReader>()
+  let offset = 0
+  ;[...format].forEach((character, index) => {
+    const reader = binaryFieldReader(log, character, offset)
+    if (reader) layout.set(columns[index] ?? `f${index}`, reader)
+    offset += DataFlashFormatChars.get(character)?.size ?? 0
+  })
+  return layout
 }
 
 /** `offset`: how far the field stands from the record's first field byte. */
