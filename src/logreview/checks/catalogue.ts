@@ -1,7 +1,10 @@
 // All automatic checks, in the order in which they run and are listed. The order is fixed, and reports are
 // compared by it; a check that is not built yet is left out. To add one, write its definition with defineCheck()
-// and put the file's list of definitions into DEFINITIONS. Its id stands below already.
+// in definitions/, put it into one of the three lists there, and give its id a place below.
 import type { CheckDefinition } from "./checkDefinition"
+import { ADVANCED_CHECKS } from "./definitions/advancedChecks"
+import { BASE_CHECKS } from "./definitions/baseChecks"
+import { EXTENDED_CHECKS } from "./definitions/extendedChecks"
 
 export const AUTOMATIC_CHECK_IDS = [
   "log.identity",
@@ -60,7 +63,7 @@ export const AUTOMATIC_CHECK_IDS = [
 
 export type AutomaticCheckId = (typeof AUTOMATIC_CHECK_IDS)[number]
 
-const DEFINITIONS: readonly CheckDefinition[] = []
+const DEFINITIONS: readonly CheckDefinition[] = [...BASE_CHECKS, ...EXTENDED_CHECKS, ...ADVANCED_CHECKS]
 
 export const AUTOMATIC_CHECKS: readonly CheckDefinition[] = AUTOMATIC_CHECK_IDS.flatMap(id =>
   DEFINITIONS.filter(definition => definition.id === id),

@@ -10,7 +10,7 @@ import { fileActions, fileLine, noLog, rangeForm, statusLine } from "./frameMark
 import type { LogReviewController } from "./LogReviewController"
 import type { ReviewFrame, ReviewTab } from "./ReviewTab"
 import { LOG_REVIEW_TABS, type TabEntry } from "./tabs"
-import { checkRange, pan, wholeLog, zoomIn } from "./timeWindow"
+import { aroundEvidence, checkRange, pan, wholeLog, zoomIn } from "./timeWindow"
 
 export type LogReviewHost = {
   readonly saveText: (name: string, text: string) => void
@@ -35,6 +35,7 @@ export function createLogReviewScreen(
   const setRange = (range: TimeRange) => {
     timeRange = range
     drafts.clear()
+    for (const { tab } of offered) tab.rangeChanged?.()
   }
 
   const frame: ReviewFrame = {
@@ -47,17 +48,39 @@ export function createLogReviewScreen(
       active().enter?.()
       screen.redraw()
     },
+    cursorTime: () => cursorTime,
+    moveCursor: time => {
+      cursorTime = time
+    },
+    showTab: id => {
+      switchTab(id)
+      active().enter?.()
+      screen.redraw()
+    },
+    seekToEvidence: evidence => {
+      // The tab first: the report would start anew on the range that is only meant for a look at the data.
+      switchTab("data")
+      for (const { tab } of offered) tab.pointAt?.(evidence)
+      const range = aroundEvidence(evidence, duration())
+      cursorTime = evidence.start ?? range.start
+      frame.applyTimeRange(range)
+    },
+    showPageError: error => {
+      message = errorText(error, String(error))
+      screen.redraw()
+    },
     run: async action => {
       message = ""
       try {
         await action()
       } catch (error) {
-        message = errorText(error, String(error))
+        frame.showPageError(error)
       }
       screen.redraw()
     },
     redraw: () => screen.redraw(),
     saveText: (suffix, text) => host.saveText(logName() + suffix, text),
+    saveFile: (name, text) => host.saveText(name, text),
     savePicture: async id => {
       const canvas = page?.querySelector(`canvas#${id}`)
       if (!(canvas instanceof HTMLCanvasElement)) return
@@ -82,15 +105,22 @@ export function createLogReviewScreen(
     )
     cursorTime = timeRange.start
     for (const { tab } of offered) tab.reset(state)
+    // Not at once: the controller is about to start the log's first spectrum itself.
+    queueMicrotask(() => {
+      if (page && key === stateKey) active().enter?.()
+    })
   }
   review.subscribe(followLog)
 
-  const showTab = (id: string) => {
+  const switchTab = (id: string) => {
     active().leave?.()
     activeId = id
-    active().enter?.()
-    screen.redraw()
   }
+  const tabEvents: ScreenEvents = Object.fromEntries(
+    offered
+      .flatMap(({ tab }) => Object.keys(tab.on))
+      .map(name => [name, (element, event) => active().on[name]?.(element, event)]),
+  )
   const moveRange = (move: () => TimeRange) => frame.run(() => frame.applyTimeRange(move()))
   const actions: Readonly<Record<string, () => void>> = {
     "open-log": () => page?.querySelector<HTMLInputElement>("#lr-file")?.click(),
@@ -112,7 +142,9 @@ export function createLogReviewScreen(
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
           <div class="lr-tabs">${tabs("日志解析子页面", offered, activeId)}${statusLine(state, message)}</div>
           ${summary && rangeForm(summary, timeRange, drafts)}
-          ${summary ? active().draw(summary) : noLog(state)}
+          <div class="lr-body" id="lr-body-${activeId}">
+            ${summary ? active().draw(summary) : [noLog(state), active().drawWithoutLog?.()]}
+          </div>
         </div>`
     },
     drawn: root => active().drawn?.(root),
@@ -132,9 +164,9 @@ export function createLogReviewScreen(
       }
     },
     on: {
-      ...Object.assign({}, ...offered.map(({ tab }): ScreenEvents => tab.on)),
+      ...tabEvents,
       "click [data-lr]": element => actions[element.dataset.lr ?? ""]?.(),
-      "click [data-tab]": element => showTab(element.dataset.tab ?? activeId),
+      "click .lr-tabs [data-tab]": element => frame.showTab(element.dataset.tab ?? activeId),
       "change #lr-file": element => {
         const [file] = element.files ?? []
         if (file) void review.open(file)

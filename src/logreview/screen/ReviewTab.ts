@@ -3,6 +3,7 @@
 //
 // To add a tab, write a function that makes one and put it into its row in tabs.ts. A row without one is not
 // shown.
+import type { Evidence } from "../../contracts/logChecks"
 import type { LogReviewState, OpenedLog, TimeRange } from "../../contracts/logReview"
 import type { Markup } from "../../ui/kit"
 import type { ScreenEvents } from "../../ui/screen"
@@ -11,16 +12,23 @@ import type { LogReviewController } from "./LogReviewController"
 export type ReviewTab = {
   /** The log has changed, or its status: choices that belong to the old one go. */
   readonly reset: (state: LogReviewState) => void
-  /** The tab is shown now, or shows another time range. */
+  /** Told to every tab, shown or not, before the shown one enters again. */
+  readonly rangeChanged?: () => void
+  /** The tab is shown now, or shows another time range or another log. There may be no log. */
   readonly enter?: () => void
   /** Another tab is shown, or another screen: whatever runs must stop. */
   readonly leave?: () => void
+  /** The user follows a finding of the report. Told to every tab, before the data browser is shown. */
+  readonly pointAt?: (evidence: Evidence) => void
   readonly draw: (log: OpenedLog) => Markup
+  /** What stands below the invitation to open a log. */
+  readonly drawWithoutLog?: () => Markup
   /**
    * After each drawing, and when the page has another width: the place to fill canvases. What has not changed
    * may stay, unless `anew` is set.
    */
   readonly drawn?: (root: HTMLElement, anew?: boolean) => void
+  /** Heard only while the tab is shown, so two tabs may use the same selector. */
   readonly on: ScreenEvents
 }
 
@@ -30,10 +38,21 @@ export type ReviewFrame = {
   readonly timeRange: () => TimeRange
   /** Throws when the range does not lie in the log. */
   readonly applyTimeRange: (range: TimeRange) => void
+  /** The instant that the replay shows and that zooming keeps in view, in seconds from the log's start. */
+  readonly cursorTime: () => number
+  /** Draws nothing: a replay moves it ten times a second. */
+  readonly moveCursor: (time: number) => void
+  readonly showTab: (id: string) => void
+  /** Opens the data browser at the field and time of a finding. */
+  readonly seekToEvidence: (evidence: Evidence) => void
+  /** Tells a failure in the status line. */
+  readonly showPageError: (error: unknown) => void
   /** Runs what a control starts; a failure is told in the status line. */
   readonly run: (action: () => Promise<void> | void) => Promise<void>
   readonly redraw: () => void
   /** Offers a text as a file; the name begins with the log's own. */
   readonly saveText: (suffix: string, text: string) => void
+  /** The same, under a name of its own. */
+  readonly saveFile: (name: string, text: string) => void
   readonly savePicture: (canvasId: string) => Promise<void>
 }

@@ -1,4 +1,5 @@
 // The stretch of the log that all tabs look at: how it is narrowed, moved and checked.
+import type { Evidence } from "../../contracts/logChecks"
 import type { TimeRange } from "../../contracts/logReview"
 
 const ROUNDING_S = 0.000001
@@ -27,4 +28,13 @@ export function pan({ start, end }: TimeRange, duration: number, direction: numb
   const width = end - start
   const from = Math.max(0, Math.min(duration - width, start + (direction * width) / 2))
   return { start: from, end: from + width }
+}
+
+/** With a second before and after it, so that its beginning and end can be seen. */
+export function aroundEvidence({ start, end }: Pick<Evidence, "start" | "end">, duration: number): TimeRange {
+  const range = {
+    start: Math.max(0, (start ?? 0) - 1),
+    end: Math.min(duration, (end ?? start ?? duration) + 1),
+  }
+  return range.end > range.start ? range : wholeLog(duration)
 }
