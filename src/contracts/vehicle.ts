@@ -11,6 +11,13 @@ export type RuntimeSnapshot = {
   readonly connection: TransportStatus
   /** Missing until the first heartbeat of an ArduPilot vehicle. */
   readonly vehicle?: VehicleIdentity
+  /** The link is up, but `vehicle` has sent no heartbeat for 5 s. Log data counts as one. */
+  readonly vehicleSilent: boolean
+  /**
+   * Goes up by one when the vehicle has restarted or was exchanged on a link that stays up, and is published at
+   * once. Board and table are then read anew: whatever was prepared for the vehicle of before is void.
+   */
+  readonly vehicleRevision: number
   /** An autopilot answers, but not one that this program can set up. */
   readonly unsupportedAutopilot?: UnsupportedAutopilot
   /** The link is gone, and `parameters` are those of the vehicle named here. */

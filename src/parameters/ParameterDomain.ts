@@ -135,7 +135,10 @@ export class ParameterDomain {
     options?: ParameterWriteOptions,
     onProgress?: (progress: ParameterBatchProgress) => void,
   ): Promise<ParameterBatchResult> {
-    const blockReason = () => this.parameterWriteBlockReason()
+    // Values of before must not be put back into a vehicle that has been exchanged meanwhile.
+    const isSameTable = this.#download.joinTurn()
+    const blockReason = () =>
+      this.parameterWriteBlockReason() ?? (isSameTable() ? undefined : "The parameter table was read anew.")
     const port = { host: this.#host, table: this.#table, writer: this.#writer, blockReason }
     return writeBatch(port, rows, options, onProgress)
   }
@@ -153,6 +156,7 @@ export class ParameterDomain {
     return parameterWriteBlockReason({
       connection: this.#host.connection(),
       vehicle: this.#host.vehicle(),
+      vehicleInDoubt: this.#host.isVehicleInDoubt?.() ?? false,
       sync: this.#download.sync.status,
       guidedActionActive: this.#host.guidedActions.hasActiveAction(),
       motorTestActive: this.#host.hasActiveMotorTest(),
@@ -178,6 +182,11 @@ export class ParameterDomain {
   /** Keeps the table of a lost link, marked as such. To be called while the vehicle is still known. */
   reset(): void {
     this.#download.reset()
+  }
+
+  /** The vehicle restarted or was exchanged: its table is forgotten, and read again if it was ever asked for. */
+  readAnew(): void {
+    this.#download.readAnew()
   }
 
   rejectPending(error: unknown): void {

@@ -20,6 +20,8 @@ export type ParameterDomainHost = {
   }) => Promise<ParamPack>
   readonly guidedActions: GuidedActionRegistry
   readonly vehicle: () => VehicleIdentity | undefined
+  /** It is silent, or back from a silence and has not yet shown that it is the same. Never, when absent. */
+  readonly isVehicleInDoubt?: () => boolean
   readonly connection: () => TransportStatus
   readonly metadata: () => Pick<VehicleMetadata, "parameters">
   readonly hasActiveMotorTest: () => boolean

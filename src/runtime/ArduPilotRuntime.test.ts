@@ -36,8 +36,10 @@ test("asks for the streams again after a gap, not after every heartbeat", async 
   const { clock, vehicle } = await linkVehicle()
   await clock.passAsync(10_000)
   expect(askedStreams(vehicle.heard("COMMAND_LONG"))).toHaveLength(16)
-  vehicle.reboot(5000)
-  await clock.passAsync(8000)
+  vehicle.silent = true
+  await clock.passAsync(5000)
+  vehicle.silent = false
+  await clock.passAsync(3000)
   expect(askedStreams(vehicle.heard("COMMAND_LONG"))).toEqual([...ALL_STREAMS, ...ALL_STREAMS])
 })
 
@@ -107,7 +109,7 @@ test("hears readings from the whole system, decisions from the vehicle alone, no
     speak("PARAM_VALUE", { param_id: "RC1_MIN", param_value: mark, param_type: 9, param_count: 1 })
     speak("GPS_RAW_INT", { fix_type: 3, satellites_visible: mark })
     speak("STATUSTEXT", { severity: 6, text: new TextEncoder().encode(`I am ${mark}`) })
-    speak("HEARTBEAT", { type: 1, autopilot: 3, custom_mode: mark })
+    speak("HEARTBEAT", { type: 2, autopilot: 3, custom_mode: mark === 44 ? 5 : 6 })
   }
   const known = () => {
     const { hardware, parameters, liveVerification, statusTexts, vehicle: seen } = runtime.getSnapshot()
@@ -116,17 +118,17 @@ test("hears readings from the whole system, decisions from the vehicle alone, no
       parameters[0]?.value,
       liveVerification.gpsReceiver.satellitesVisible,
       statusTexts[0]?.text,
-      seen?.vehicle,
+      seen?.flightMode,
     ]
   }
   const heard: number[] = []
   runtime.onMessage(({ header }) => heard.push(header.systemId))
   says(voice(2, 1), 22)
-  expect(known()).toEqual(["4.7.0", 1100, 10, expect.not.stringContaining("I am"), "ArduCopter"])
+  expect(known()).toEqual(["4.7.0", 1100, 10, expect.not.stringContaining("I am"), "Stabilize"])
   says(voice(1, 33), 33)
-  expect(known()).toEqual(["4.7.0", 1100, 33, "I am 33", "ArduCopter"])
+  expect(known()).toEqual(["4.7.0", 1100, 33, "I am 33", "Stabilize"])
   says(voice(1, 1), 44)
-  expect(known()).toEqual(["44.0.0", 44, 44, "I am 44", "ArduPlane"])
+  expect(known()).toEqual(["44.0.0", 44, 44, "I am 44", "Loiter"])
   expect(heard.filter(systemId => systemId === 2)).toHaveLength(5)
   await clock.passAsync(0)
 })

@@ -35,6 +35,7 @@ import type { GuidedActionHost } from "./calibration/GuidedActionHost"
 import { GuidedActionService } from "./calibration/GuidedActionService"
 import { CommandDomain } from "./commands/CommandDomain"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
+import type { VehicleChange } from "./connection/VehicleWatch"
 import { deliver, type MessageRoutes } from "./messageRoutes"
 import { MotorTestService } from "./motorTest/MotorTestService"
 import { runtimeRoutes } from "./runtimeRoutes"
@@ -163,6 +164,7 @@ export class RuntimeDomains {
       },
       connection: () => this.connection.getConnection(),
       metadata: () => this.metadata.getActiveMetadata(),
+      isVehicleInDoubt: () => this.connection.isVehicleInDoubt(),
       hasActiveMotorTest: () => this.motorTest.hasActiveTest(),
       waitForVehicle: waiting => this.connection.waitForVehicle(waiting),
       beginBatch: notifier.beginBatch,
@@ -235,6 +237,9 @@ export class RuntimeDomains {
       retainParameters: () => this.parameters.reset(),
       resetDomains: () => this.#resetLiveState(),
       onDisconnected: error => this.#failPending(error),
+      onVehicleChanged: change => this.#forgetVehicle(change),
+      getBoard: () => this.metadata.getBoard(),
+      flush: () => notifier.flush(),
       onEnvelope: envelope => deliver(routes, envelope, vehicle()),
       onParameterHeartbeat: identity => this.parameters.heartbeat(identity),
       onMetadataHeartbeat: identity => this.metadata.heartbeat(identity),
@@ -265,10 +270,29 @@ export class RuntimeDomains {
 
   /** The vehicle may be another one from now on. Its parameter table is kept apart (see ParameterDomain.reset). */
   #resetLiveState(): void {
-    this.metadata.reset()
     // Empties the status lines. What is said of a calibration that breaks off here comes after.
     this.telemetry.reset()
     this.guidedActions.reset()
+    this.#resetServices()
+  }
+
+  /** The link stays up, but nothing that the vehicle has said so far holds any more. */
+  #forgetVehicle(change: VehicleChange): void {
+    const news =
+      change === "restarted" ? "The vehicle restarted" : "Another vehicle or firmware answers on this link"
+    this.#failPending(new Error(`${news} before the request completed.`))
+    // A restart is noticed a moment late, and what the vehicle said while it started is worth reading.
+    if (change === "restarted") this.telemetry.resetReadings()
+    else this.telemetry.reset()
+    this.telemetry.forgetModes()
+    this.guidedActions.handleRestart()
+    this.#resetServices()
+    this.parameters.readAnew()
+    this.telemetry.appendStatusEntry("warning", `${news}; reading its board and parameters again.`)
+  }
+
+  #resetServices(): void {
+    this.metadata.reset()
     this.motorTest.reset()
     this.commands.reset()
     this.calibrationGps.stopFakeGpsStream()
@@ -276,7 +300,7 @@ export class RuntimeDomains {
     this.canBus.reset()
   }
 
-  /** The link is gone: no answer will come any more. */
+  /** The link or the vehicle is gone: no answer will come any more. */
   #failPending(error: Error): void {
     this.metadata.clearUartsRefresh()
     this.parameters.rejectPending(error)

@@ -21,6 +21,8 @@ export class SnapshotBuilder {
     return {
       connection: connection.getConnection(),
       ...(vehicle && { vehicle }),
+      vehicleSilent: connection.isVehicleSilent(),
+      vehicleRevision: connection.getVehicleRevision(),
       ...(unsupportedAutopilot && { unsupportedAutopilot }),
       ...(retained && {
         staleLink: {

@@ -19,6 +19,8 @@ export function readySnapshot(
   return {
     connection: { kind: "connected" },
     vehicle: COPTER,
+    vehicleSilent: false,
+    vehicleRevision: 0,
     hardware: { uartsFile: IDLE_UARTS_FILE },
     availableModes: [],
     parameterStats: {

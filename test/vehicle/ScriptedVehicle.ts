@@ -17,12 +17,16 @@
 //   vehicle.whenHearing("PARAM_SET", { lose: true })                                       // never reaches it
 //   vehicle.onCommand(400, 2)                                                              // refuses to arm
 //   vehicle.whenSaying("FILE_TRANSFER_PROTOCOL", { where: said => readFileMessage(said).offset === 239, lose: true })
-//   vehicle.silent = true;  vehicle.reboot();  vehicle.hangUp()
+//   loseEcho(vehicle, 2)                                                                   // parameters.ts
+//   vehicle.silent = true;  vehicle.hangUp()
+//   vehicle.reboot()                                                                       // the link stays up
+//   vehicle.exchange({ type: 1, parameters: { ARSPD_USE: 1 } })                            // so it does here
 //
 // Its files, missions and logs are plain maps and lists: look at them, change them.
 // It sends heartbeats from the start, and everything else only when asked. close() ends it.
 import { type CommandAnswer, serveCommands } from "./commands"
 import { serveFiles } from "./files"
+import { listedParameters, type ParameterSwitches } from "./hiddenParameters"
 import { serveLogs, type VehicleLog } from "./logs"
 import { serveMissions } from "./missions"
 import { type ParameterInput, serveParameters, toParameter, type VehicleParameter } from "./parameters"
@@ -36,17 +40,29 @@ export type VehicleOptions = RadioOptions & {
   /** Major, minor, patch, and 255 for an official release. */
   readonly version?: readonly [number, number, number, number]
   readonly parameters?: Readonly<Record<string, ParameterInput>>
+  /** Which of them are hidden while a switch is 0: { RSSI_TYPE: /^RSSI_/ }. See hiddenParameters.ts. */
+  readonly switches?: ParameterSwitches
+  /** The board's own number is twelve bytes that count up from this one. */
+  readonly uid?: number
   /** Whole paths, "@SYS/uarts.txt" or "/APM/scripts/hello.lua". The packed parameter file is always there. */
   readonly files?: Readonly<Record<string, string | Uint8Array>>
   readonly logs?: readonly VehicleLog[]
 }
 
+/** What tells one vehicle from another. */
+type Make = Pick<VehicleOptions, "type" | "version" | "uid" | "parameters" | "switches">
+
+/** Its time since boot when it says its first word. */
+const BOOT_MS = 500
 const FIRMWARE_NAMES: Readonly<Record<number, string>> = { 1: "ArduPlane", 10: "ArduRover", 12: "ArduSub" }
 
 export class ScriptedVehicle extends Radio {
-  readonly type: number
-  readonly version: readonly [number, number, number, number]
-  readonly parameters: Map<string, VehicleParameter>
+  type = 2
+  version: readonly [number, number, number, number] = [4, 7, 0, 255]
+  uid = 1
+  /** The hidden ones too. */
+  readonly parameters = new Map<string, VehicleParameter>()
+  switches: ParameterSwitches = {}
   readonly files: Map<string, Uint8Array>
   readonly directories = new Set<string>()
   /** Gives the error of file transfers that shall fail: (operation, path) => path.endsWith(".lua") ? 9 : 0. */
@@ -58,7 +74,7 @@ export class ScriptedVehicle extends Radio {
   telemetry: Record<string, Fields> = { ...atRest }
   /** What stands between the vehicle and its first flight: "Compass not calibrated". */
   preArmFailures: readonly string[] = []
-  banner: readonly string[]
+  banner: readonly string[] = []
   mode = 0
   armed = false
   /** Sends this telemetry message each period; 0 ends it. */
@@ -70,11 +86,7 @@ export class ScriptedVehicle extends Radio {
 
   constructor(options: VehicleOptions = {}) {
     super(options)
-    this.type = options.type ?? 2
-    this.version = options.version ?? [4, 7, 0, 255]
-    this.parameters = new Map(
-      Object.entries(options.parameters ?? {}).map(([name, input]) => [name, toParameter(input)]),
-    )
+    this.#become(options)
     this.files = new Map(
       Object.entries(options.files ?? {}).map(([path, content]) => [
         path,
@@ -82,9 +94,8 @@ export class ScriptedVehicle extends Radio {
       ]),
     )
     this.logs = options.logs ?? []
-    const firmware = FIRMWARE_NAMES[this.type] ?? "ArduCopter"
-    this.banner = [`${firmware} V${this.version.slice(0, 3).join(".")} (8264a9b4)`, "Frame: QUAD/PLUS"]
-    this.#bootedMs = this.clock.nowUnixMs()
+    // It has been on for a while, so that even a restart in a test's first second shows in its time.
+    this.#bootedMs = this.clock.nowUnixMs() - 60_000
     this.stream = streamer(this)
     this.#answers = serveCommands(this)
     serveParameters(this)
@@ -98,6 +109,10 @@ export class ScriptedVehicle extends Radio {
     return this.clock.nowUnixMs() - this.#bootedMs
   }
 
+  get listedParameters(): ReadonlyMap<string, VehicleParameter> {
+    return listedParameters(this.parameters, this.switches)
+  }
+
   get autopilotVersion(): Fields {
     const [major, minor, patch, release] = this.version
     return {
@@ -106,7 +121,7 @@ export class ScriptedVehicle extends Radio {
       flight_sw_version: ((major << 24) | (minor << 16) | (patch << 8) | release) >>> 0,
       board_version: 140 << 16,
       flight_custom_version: new TextEncoder().encode("8264a9b4"),
-      uid2: Uint8Array.from({ length: 12 }, (_, index) => index + 1),
+      uid2: Uint8Array.from({ length: 12 }, (_, index) => index + this.uid),
     }
   }
 
@@ -144,16 +159,34 @@ export class ScriptedVehicle extends Radio {
     this.#rebootListeners.push(forget)
   }
 
-  /** Falls silent, forgets what it was asked to stream, and comes back disarmed. */
+  /** Falls silent, forgets what it was asked to stream, and comes back disarmed, its time since boot begun anew. */
   reboot(downMs = 3000): void {
     this.silent = true
     this.armed = false
     for (const forget of this.#rebootListeners) forget()
     this.later(() => {
       this.silent = false
-      this.#bootedMs = this.clock.nowUnixMs()
+      this.#bootedMs = this.clock.nowUnixMs() - BOOT_MS
       this.#beat()
     }, downMs)
+  }
+
+  /** It is switched off, and another one comes up behind the same link. What isn't named stays as it was. */
+  exchange(other: Make, downMs = 3000): void {
+    this.#become(other)
+    this.reboot(downMs)
+  }
+
+  #become({ type, version, uid, parameters, switches }: Make): void {
+    this.type = type ?? this.type
+    this.version = version ?? this.version
+    this.uid = uid ?? this.uid
+    this.switches = switches ?? this.switches
+    if (parameters) this.parameters.clear()
+    for (const [name, input] of Object.entries(parameters ?? {}))
+      this.parameters.set(name, toParameter(input))
+    const firmware = FIRMWARE_NAMES[this.type] ?? "ArduCopter"
+    this.banner = [`${firmware} V${this.version.slice(0, 3).join(".")} (8264a9b4)`, "Frame: QUAD/PLUS"]
   }
 
   #beat(): void {

@@ -2,6 +2,7 @@
 //   vehicle.onCommand(400, 2)                          refuses to arm
 //   vehicle.onCommand(209, ([motor]) => { ...; return 0 })
 import type { ScriptedVehicle } from "./ScriptedVehicle"
+import { telemetryNow } from "./telemetry"
 import { messageName } from "./wire"
 
 /** A MAV_RESULT, or what works it out. Nothing means that no acknowledgement is sent. */
@@ -78,7 +79,8 @@ function standardAnswers(vehicle: ScriptedVehicle): Map<number, CommandAnswer> {
       512, // REQUEST_MESSAGE
       ([id = 0]) => {
         const name = messageName(id)
-        const fields = name === "AUTOPILOT_VERSION" ? vehicle.autopilotVersion : vehicle.telemetry[name ?? ""]
+        const fields =
+          name === "AUTOPILOT_VERSION" ? vehicle.autopilotVersion : telemetryNow(vehicle, name ?? "")
         if (name === undefined || !fields) return FAILED
         vehicle.say(name, fields)
         return ACCEPTED

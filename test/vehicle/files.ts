@@ -230,7 +230,8 @@ function contentOf(vehicle: ScriptedVehicle, path: string): Uint8Array {
   const stored = vehicle.files.get(path)
   if (stored) return stored
   const [file, query = ""] = path.split("?")
-  if (file === "@PARAM/param.pck") return packParameters(vehicle.parameters, query.includes("withdefaults=1"))
+  if (file === "@PARAM/param.pck")
+    return packParameters(vehicle.listedParameters, query.includes("withdefaults=1"))
   throw new Refusal(FILE_NOT_FOUND)
 }
 

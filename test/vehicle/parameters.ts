@@ -1,5 +1,6 @@
 // The scripted vehicle's parameters: listed, read and written one at a time.
 import type { ScriptedVehicle } from "./ScriptedVehicle"
+import type { Fields } from "./wire"
 
 /** MAV_PARAM_TYPE of the types that an autopilot stores. */
 export const PARAMETER_TYPES = { INT8: 2, INT16: 4, INT32: 6, REAL32: 9 } as const
@@ -19,6 +20,14 @@ export function toParameter(input: ParameterInput): VehicleParameter {
   return { type, value, defaultValue }
 }
 
+/** The n-th write from now on (1 is the next) takes effect, but its echo never arrives. */
+export function loseEcho(vehicle: ScriptedVehicle, nth = 1): void {
+  const write = vehicle.heard("PARAM_SET").length + nth - 1
+  const isItsEcho = ({ param_id, param_index }: Fields) =>
+    param_index === NO_INDEX && param_id === vehicle.heard("PARAM_SET")[write]?.param_id
+  vehicle.whenSaying("PARAM_VALUE", { where: isItsEcho, lose: true, times: 1 })
+}
+
 const VALUES_PER_BEAT = 20
 const BEAT_MS = 10
 /** What a vehicle gives when it isn't answering about a place in the list. */
@@ -35,14 +44,16 @@ export function serveParameters(vehicle: ScriptedVehicle): void {
       param_id: name,
       param_value: parameter.value,
       param_type: PARAMETER_TYPES[parameter.type],
-      param_count: parameters.size,
+      param_count: vehicle.listedParameters.size,
       param_index: index,
     })
   }
 
+  vehicle.onReboot(() => listing.cancel())
+
   vehicle.on("PARAM_REQUEST_LIST", () => {
     listing.cancel()
-    const names = [...parameters.keys()]
+    const names = [...vehicle.listedParameters.keys()]
     let next = 0
     const sayMore = () => {
       const end = Math.min(names.length, next + VALUES_PER_BEAT)
@@ -55,7 +66,7 @@ export function serveParameters(vehicle: ScriptedVehicle): void {
   vehicle.on("PARAM_REQUEST_READ", ({ param_index, param_id }) => {
     const index = Number(param_index)
     if (index < 0) sayValue(String(param_id))
-    else sayValue([...parameters.keys()][index] ?? "", index)
+    else sayValue([...vehicle.listedParameters.keys()][index] ?? "", index)
   })
 
   // A name that the vehicle doesn't have gets no answer.

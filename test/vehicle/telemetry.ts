@@ -56,8 +56,8 @@ export function streamer(vehicle: ScriptedVehicle): (name: string, periodMs: num
     streams.get(name)?.cancel()
     streams.delete(name)
     const sayIt = () => {
-      const fields = vehicle.telemetry[name]
-      if (fields) vehicle.say(name, withTime(name, fields, vehicle.upMs))
+      const fields = telemetryNow(vehicle, name)
+      if (fields) vehicle.say(name, fields)
     }
     if (periodMs > 0) streams.set(name, vehicle.every(sayIt, periodMs))
   }
@@ -71,7 +71,9 @@ const TIMES: Readonly<Record<string, string>> = {
   SCALED_IMU2: "time_boot_ms",
 }
 
-function withTime(name: string, fields: Fields, upMs: number): Fields {
+/** What stands in vehicle.telemetry under this name, with the time since boot where the message has one. */
+export function telemetryNow(vehicle: ScriptedVehicle, name: string): Fields | undefined {
+  const fields = vehicle.telemetry[name]
   const field = TIMES[name]
-  return field === undefined ? fields : { [field]: upMs, ...fields }
+  return fields && field ? { [field]: vehicle.upMs, ...fields } : fields
 }

@@ -37,6 +37,7 @@ export class ParameterDownload {
   #pack = idleParameterPackState()
   #retained: RetainedParameterTable | undefined
   #running: Promise<void> | undefined
+  #lastRequest: ParameterListRequest | undefined
   #abort: AbortHandle | undefined
   /** What arrives while the packed file is on its way. Absent at all other times. */
   #packUpdates: Map<string, ReceivedParameter> | undefined
@@ -80,6 +81,7 @@ export class ParameterDownload {
     if (!(Number.isFinite(packTimeoutMs) && packTimeoutMs > 0))
       return Promise.reject(new Error("Invalid packTimeoutMs."))
     if (this.#running) return this.#running
+    this.#lastRequest = options
     this.#invalidate()
     const isCurrent = this.#turns.join()
     const abort = createAbortHandle()
@@ -134,6 +136,13 @@ export class ParameterDownload {
     this.#resumedTotal = undefined
     this.#pack = idleParameterPackState()
     this.#sync = idleParameterSyncState()
+  }
+
+  readAnew(): void {
+    this.reset()
+    this.discardTable()
+    // Its failure stands in the download's state.
+    if (this.#lastRequest) void this.request(this.#lastRequest)
   }
 
   rejectPending(error: unknown): void {

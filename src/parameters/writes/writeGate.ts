@@ -12,6 +12,7 @@ export type ParameterWriteBlock = {
 export type ParameterWriteSituation = {
   readonly connection: TransportStatus
   readonly vehicle: VehicleIdentity | undefined
+  readonly vehicleInDoubt?: boolean
   readonly sync: ParameterSyncStatus
   readonly guidedActionActive: boolean
   readonly motorTestActive: boolean
@@ -25,6 +26,11 @@ export function parameterWriteBlock(situation: ParameterWriteSituation): Paramet
     return { code: "NOT_CONNECTED", reason: "Parameter writes require an active vehicle connection." }
   if (!vehicle)
     return { code: "NOT_CONNECTED", reason: "Parameter writes require an identified vehicle heartbeat." }
+  if (situation.vehicleInDoubt)
+    return {
+      code: "NOT_CONNECTED",
+      reason: "Parameter writes wait for the silent vehicle to identify itself again.",
+    }
   if (sync !== "complete")
     return { code: "RESOURCE_BUSY", reason: "Parameter writes require a completed parameter sync." }
   if (vehicle.armed)

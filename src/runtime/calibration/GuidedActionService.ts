@@ -17,7 +17,7 @@ import { CompassDialogue } from "./CompassDialogue"
 import { classifyCalibrationStatusText, LEVEL_DONE } from "./classifyCalibrationStatusText"
 import type { GuidedActionHost } from "./GuidedActionHost"
 import { GuidedActionRecords } from "./GuidedActionRecords"
-import { linkLostText, silenceText } from "./interruptions"
+import { linkLostText, restartText, silenceText } from "./interruptions"
 
 const LEVEL_ONLY: CommandParams = [0, 0, 0, 0, 2, 0, 0]
 /** All compasses, again after a failure, saved by the vehicle, no delay, no reboot. */
@@ -103,8 +103,21 @@ export class GuidedActionService implements GuidedActionRegistry {
   reset(): void {
     const connected = this.#host.isConnected()
     if (connected && this.#records.isActive("calibrate-compass")) this.#compass.cancelOnVehicle()
+    this.#endAll(actionId => (connected ? undefined : linkLostText(actionId)))
+  }
+
+  /** The vehicle restarted behind a link that stays up: that is what a reboot waits for, and it ends all else. */
+  handleRestart(): void {
+    const wasAskedFor = this.#records.isActive("reboot-autopilot")
+    this.#endAll(restartText)
+    if (wasAskedFor)
+      this.#records.succeed("reboot-autopilot", { summary: "Autopilot restarted.", instructions: [] })
+  }
+
+  /** An active action for which there is a reason stays visible as failed. */
+  #endAll(reasonFor: (actionId: GuidedActionId) => string | undefined): void {
     for (const actionId of GUIDED_ACTION_IDS) {
-      const reason = !connected && this.#records.isActive(actionId) ? linkLostText(actionId) : undefined
+      const reason = this.#records.isActive(actionId) ? reasonFor(actionId) : undefined
       this.#records.toIdle(actionId)
       if (reason === undefined) continue
       this.#records.fail(actionId, new Error(reason))

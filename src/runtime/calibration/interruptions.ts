@@ -15,6 +15,11 @@ export function linkLostText(actionId: GuidedActionId): string | undefined {
   return name && `Disconnected during ${name} calibration — reconnect, then run it again.`
 }
 
+export function restartText(actionId: GuidedActionId): string | undefined {
+  const name = CALIBRATIONS[actionId]
+  return name && `The vehicle restarted during ${name} calibration — run it again.`
+}
+
 export function silenceText(actionId: GuidedActionId, silenceMs: number): string {
   const waited = `for ${Math.round(silenceMs / 1000)} seconds — abandoning the wait so parameter writes are not blocked.`
   const name = CALIBRATIONS[actionId]

@@ -1,6 +1,7 @@
 // Sits directly on the link. It decides from the heartbeats who the vehicle is, hands every received message
 // on, asks for the telemetry streams, and forgets the vehicle when the link ends. The first ArduPilot heartbeat
-// after a reset fixes the vehicle; other systems on the same link are never taken for it.
+// after a reset fixes the vehicle; other systems on the same link are never taken for it. When the vehicle restarts
+// or is exchanged behind a link that stays up (VehicleWatch), all that was known of it is forgotten and asked anew.
 
 import { errorText } from "../../basics/errorText"
 import { ListenerSet } from "../../basics/ListenerSet"
@@ -9,11 +10,13 @@ import type { TransportStatus } from "../../contracts/link"
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
-import type { UnsupportedAutopilot, VehicleIdentity } from "../../contracts/vehicle"
+import type { HardwareBoard, UnsupportedAutopilot, VehicleIdentity } from "../../contracts/vehicle"
 import { MAV_CMD } from "../../protocol/enumerations"
 import type { MavlinkSession } from "../../protocol/MavlinkSession"
+import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { Waits } from "../Waits"
 import { LiveTelemetryStreams } from "./liveTelemetryStreams"
+import { HEARTBEAT_GAP_MS, type VehicleChange, VehicleWatch } from "./VehicleWatch"
 import {
   decodeVehicleIdentity,
   describeUnsupportedAutopilot,
@@ -22,8 +25,6 @@ import {
   isAutopilot,
 } from "./vehicleIdentity"
 
-/** A longer silence may have been a restart, after which the vehicle sends nothing that it isn't asked for. */
-const HEARTBEAT_GAP_MS = 4000
 const VEHICLE_TIMEOUT_MS = 20_000
 
 export type ConnectionDomainHost = {
@@ -35,6 +36,9 @@ export type ConnectionDomainHost = {
   readonly resetDomains: () => void
   /** Fails whatever still waits for the vehicle. */
   readonly onDisconnected: (error: Error) => void
+  /** Fails what waits for the vehicle of before, and forgets what was known of it. The link stays. */
+  readonly onVehicleChanged: (change: VehicleChange) => void
+  readonly getBoard: () => HardwareBoard | undefined
   readonly onEnvelope: (envelope: MavlinkEnvelope) => void
   readonly onVehicleIdentity: (vehicle: VehicleIdentity) => void
   readonly onParameterHeartbeat: (vehicle: VehicleIdentity) => void
@@ -45,13 +49,17 @@ export type ConnectionDomainHost = {
   readonly requestCanNodeInfoBroadcastOnConnect: () => Promise<void>
   readonly appendStatusEntry: AppendStatusEntry
   readonly emit: () => void
+  /** Publishes a snapshot now. */
+  readonly flush: () => void
 }
 
 export class ConnectionDomain {
   readonly #host: ConnectionDomainHost
   readonly #vehicleWaits: Waits<VehicleIdentity>
   readonly #messageListeners = new ListenerSet<MavlinkEnvelope>()
+  readonly #watch: VehicleWatch
   #connection: TransportStatus
+  #vehicleRevision = 0
   #vehicle: VehicleIdentity | undefined
   #unsupportedAutopilot: UnsupportedAutopilot | undefined
   #streamsRequested = false
@@ -63,6 +71,7 @@ export class ConnectionDomain {
   constructor(host: ConnectionDomainHost) {
     this.#host = host
     this.#vehicleWaits = new Waits(host.scheduler)
+    this.#watch = new VehicleWatch({ ...host, ask: message => this.#askFor(MAVLINK_MESSAGE_IDS[message]) })
     this.#connection = host.protocol.getTransportStatus()
   }
 
@@ -103,6 +112,18 @@ export class ConnectionDomain {
     return this.#vehicle
   }
 
+  getVehicleRevision(): number {
+    return this.#vehicleRevision
+  }
+
+  isVehicleSilent(): boolean {
+    return this.#watch.isSilent
+  }
+
+  isVehicleInDoubt(): boolean {
+    return this.#watch.isInDoubt
+  }
+
   getUnsupportedAutopilot(): UnsupportedAutopilot | undefined {
     return this.#unsupportedAutopilot
   }
@@ -139,18 +160,16 @@ export class ConnectionDomain {
 
     const vehicle = decodeVehicleIdentity(heartbeat, systemId, componentId)
     this.#vehicle = vehicle
-    this.#host.onVehicleIdentity(vehicle)
-    this.#host.onParameterHeartbeat(vehicle)
-    this.#vehicleWaits.resolveAll(vehicle)
 
+    // A long silence may have been a restart, after which the vehicle sends nothing that it isn't asked for.
     const previousAtMs = this.#lastHeartbeatAtMs
     this.#lastHeartbeatAtMs = this.#host.scheduler.nowUnixMs()
     if (previousAtMs !== undefined && this.#lastHeartbeatAtMs - previousAtMs > HEARTBEAT_GAP_MS)
       this.#streamsRequested = false
-    if (!this.#streamsRequested) void this.requestLiveTelemetryStreams()
 
-    this.#host.onMetadataHeartbeat(vehicle)
-    this.#host.ensurePreArmRefresh()
+    const change = this.#watch.hearHeartbeat(vehicle.vehicle)
+    if (change) this.#meetAnew(vehicle, change)
+    else this.#meet(vehicle)
   }
 
   /** Never fails: the next heartbeat tries again. */
@@ -183,6 +202,7 @@ export class ConnectionDomain {
     this.#host.retainParameters()
     // What a domain still tells the vehicle while it ends must reach this one.
     this.#host.resetDomains()
+    this.#watch.reset()
     this.#vehicle = undefined
     this.#streamsRequested = false
     this.#lastHeartbeatAtMs = undefined
@@ -190,13 +210,47 @@ export class ConnectionDomain {
 
   shutdown(): void {
     this.#turns.begin()
+    this.#watch.reset()
     this.#stopListening?.()
     this.#stopListening = undefined
     this.#vehicleWaits.rejectAll(new Error("Runtime destroyed before vehicle heartbeat was received."))
   }
 
+  /** Asks for whatever is not known of the vehicle yet. */
+  #meet(vehicle: VehicleIdentity): void {
+    this.#host.onVehicleIdentity(vehicle)
+    this.#host.onParameterHeartbeat(vehicle)
+    this.#vehicleWaits.resolveAll(vehicle)
+    if (!this.#streamsRequested) void this.requestLiveTelemetryStreams()
+    this.#host.onMetadataHeartbeat(vehicle)
+    this.#host.ensurePreArmRefresh()
+  }
+
+  /** Everybody is told before any wait goes on, so that nothing meant for the vehicle of before reaches this one. */
+  #meetAnew(vehicle: VehicleIdentity, change: VehicleChange): void {
+    this.#turns.begin()
+    this.#streamsRequested = false
+    this.#host.onVehicleChanged(change)
+    this.#vehicleRevision++
+    this.#meet(vehicle)
+    this.#host.flush()
+  }
+
+  #watchVehicle({ header, message }: MavlinkEnvelope): void {
+    const vehicle = this.#vehicle
+    if (vehicle?.systemId !== header.systemId || vehicle.componentId !== header.componentId) return
+    const change = this.#watch.hear(message)
+    if (change) this.#meetAnew(vehicle, change)
+  }
+
+  /** A request that gets lost is made again with the next heartbeat. */
+  #askFor(messageId: number): void {
+    this.#host.sendCommand(MAV_CMD.REQUEST_MESSAGE, [messageId, 0, 0, 0, 0, 0, 0]).catch(() => {})
+  }
+
   /** Asks for one snapshot, whichever domains the message has changed. */
   #receive(envelope: MavlinkEnvelope): void {
+    this.#watchVehicle(envelope)
     this.#host.onEnvelope(envelope)
     this.#messageListeners.tell(envelope)
     // These two come in thousands while a file or a log is read.

@@ -58,6 +58,12 @@ export class FlightModes {
     } catch {}
   }
 
+  reset(): void {
+    this.#modes = []
+    this.#sequence = undefined
+    this.#requested = false
+  }
+
   requestOnce(): void {
     if (this.#requested) return
     this.#requested = true

@@ -212,12 +212,21 @@ export class TelemetryDomain {
 
   /** The next vehicle may be another one. What it can do (its modes) it tells again by itself. */
   reset(): void {
+    this.resetReadings()
+    this.#statusTexts.clear()
+  }
+
+  /** As reset(), but the status lines stay. */
+  resetReadings(): void {
     this.#live = EMPTY_LIVE_VERIFICATION
     this.#rcChannelsAtMs = Number.NEGATIVE_INFINITY
     this.#chunks.clear()
-    this.#statusTexts.clear()
     this.#statusTexts.forgetListeners()
     this.#preArm.reset()
+  }
+
+  forgetModes(): void {
+    this.#modes.reset()
   }
 
   shutdown(): void {

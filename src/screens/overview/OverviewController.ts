@@ -11,7 +11,7 @@ import { inferCells, isCellCount, type KnownCells } from "./batteryCells"
 import { isConnected, overviewSnapshot } from "./overviewSnapshot"
 import { DEFAULT_OVERVIEW_FIELDS, MAX_SELECTED_FIELDS, OVERVIEW_QUICK_FIELDS } from "./quickFields"
 import { ReceivedMessages } from "./ReceivedMessages"
-import { isCurrent, numberOf, readingsAt } from "./readings"
+import { numberOf, readingsAt } from "./readings"
 import { readVehicle } from "./vehicleReadings"
 
 export type OverviewRuntime = Pick<ArduPilotRuntime, "subscribe" | "onMessage">
@@ -31,8 +31,6 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   #followed: Followed | undefined
   #received = new ReceivedMessages()
   #cells: KnownCells = {}
-  /** When the present vehicle was met: serves until one of its heartbeats is noted down. */
-  #metAtMs = 0
   #selectedIds: readonly string[] = DEFAULT_OVERVIEW_FIELDS
   #snapshot: OverviewSnapshot
 
@@ -77,7 +75,6 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   resetReadings(): void {
     this.#received = new ReceivedMessages()
     this.#cells = {}
-    this.#metAtMs = this.#clock.nowUnixMs()
     const kept = this.#selectedIds.filter(id => OVERVIEW_QUICK_FIELDS.some(field => field.id === id))
     this.#selectedIds = kept.length > 0 ? kept : DEFAULT_OVERVIEW_FIELDS
   }
@@ -113,8 +110,6 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
     const wasUp = before?.connection.kind === "connected"
     const isAnother = isAnotherVehicle(before, snapshot)
     if (!isUp || !wasUp || isAnother) this.resetReadings()
-    // The heartbeat by which a vehicle is met comes before anybody knows whose it is.
-    if (!before?.vehicle) this.#metAtMs = this.#clock.nowUnixMs()
     followed.snapshot = snapshot
     if (isUp !== wasUp || isAnother || !isUp) this.publish()
   }
@@ -127,11 +122,10 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
     const totalV = numberOf(readings.voltage)
     // Guessed once: a battery that runs low must not lose a cell.
     if (totalV !== undefined) this.#cells = { inferred: inferCells(totalV), ...this.#cells }
-    const heartbeatAtMs = this.#received.last("HEARTBEAT")?.receivedAtMs ?? this.#metAtMs
     return overviewSnapshot({
       nowMs,
       runtime,
-      silent: !isCurrent(heartbeatAtMs, nowMs),
+      silent: runtime?.vehicleSilent ?? false,
       received: this.#received,
       read,
       readings,
@@ -149,5 +143,11 @@ function isAnotherVehicle(before: RuntimeSnapshot | undefined, now: RuntimeSnaps
 
 function vehicleKey(snapshot: RuntimeSnapshot | undefined): string | undefined {
   const vehicle = snapshot?.vehicle
-  return vehicle && `${vehicle.systemId}:${vehicle.componentId}:${snapshot.hardware.board?.uid ?? ""}`
+  if (!vehicle) return undefined
+  return [
+    vehicle.systemId,
+    vehicle.componentId,
+    snapshot.vehicleRevision,
+    snapshot.hardware.board?.uid,
+  ].join()
 }

@@ -47,8 +47,10 @@ export class ParameterReadingController
     this.detach()
     this.#source = runtime
     this.#unfollow = runtime.subscribe(snapshot => {
+      const isAnother = this.#vehicle && this.#vehicle.vehicleRevision !== snapshot.vehicleRevision
       this.#vehicle = snapshot
-      this.#publish()
+      if (isAnother) this.#readAnew()
+      else this.#publish()
     })
   }
 
@@ -90,6 +92,12 @@ export class ParameterReadingController
   cancel(): void {
     this.#end()
     this.#source?.cancelParameterSync()
+  }
+
+  /** A reading that a restart has cut short has not failed: the new one takes its place. */
+  #readAnew(): void {
+    this.#isReading = false
+    void this.read()
   }
 
   #end(): void {

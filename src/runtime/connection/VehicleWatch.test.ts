@@ -1,0 +1,87 @@
+// What the runtime makes of a vehicle that falls silent, restarts or is exchanged while the link stays up.
+import { beforeAll, expect, test } from "vitest"
+import { meetVehicle } from "../../../test/support/meetVehicle"
+import { loadWorkbookFromDisk } from "../../../test/support/workbook"
+import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+
+beforeAll(loadWorkbookFromDisk)
+
+/** Another board whose time since boot gives nothing away. */
+const swapBoard = (vehicle: ScriptedVehicle, change: () => void) => {
+  vehicle.silent = true
+  change()
+  vehicle.later(() => (vehicle.silent = false), 4500)
+}
+
+test.each<[string, (vehicle: ScriptedVehicle) => void]>([
+  ["a restart too short for a gap, which ends all streams", vehicle => vehicle.reboot(700)],
+  ["a long restart", vehicle => vehicle.reboot(6000)],
+  ["another kind of vehicle", vehicle => vehicle.exchange({ type: 1, uid: 50 })],
+  ["another kind without any gap", vehicle => (vehicle.type = 10)],
+  ["another board", vehicle => swapBoard(vehicle, () => (vehicle.uid = 50))],
+  ["other firmware", vehicle => swapBoard(vehicle, () => (vehicle.version = [4, 6, 3, 255]))],
+])("reads board and table anew after %s", async (_name, happen) => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { OLD: 1, KEPT: 2 } })
+  const firstOfRevision = new Map<number, unknown>()
+  runtime.subscribe(({ vehicleRevision, parameters }) => {
+    if (!firstOfRevision.has(vehicleRevision)) firstOfRevision.set(vehicleRevision, parameters.length)
+  })
+  vehicle.parameters.delete("OLD")
+  vehicle.setParameter("KEPT", 3)
+  happen(vehicle)
+  await clock.passAsync(10_000)
+  expect(Object.fromEntries(firstOfRevision)).toEqual({ 0: 2, 1: 0 })
+  const { parameters, hardware, liveVerification } = runtime.getSnapshot()
+  expect(parameters).toMatchObject([{ id: "KEPT", value: 3 }])
+  expect(hardware.board?.firmwareVersion).toBe(vehicle.version.slice(0, 3).join("."))
+  expect(liveVerification.satisfiedSignals).toContain("rc-input")
+  expect(runtime.getSnapshot()).not.toHaveProperty("staleLink")
+  const written = runtime.setParameter("KEPT", 4)
+  await clock.passAsync(100)
+  await expect(written).resolves.toMatchObject({ confirmedValue: 4 })
+})
+
+test("a dropout reads nothing anew, and nothing is written until the board has shown to be the same", async () => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  const silences: boolean[] = []
+  runtime.subscribe(
+    ({ vehicleSilent }) => void (vehicleSilent !== silences.at(-1) && silences.push(vehicleSilent)),
+  )
+  vehicle.silent = true
+  await clock.passAsync(6000)
+  await expect(runtime.setParameter("A", 2)).rejects.toThrow("silent vehicle")
+  const answerAgain = vehicle.whenSaying("AUTOPILOT_VERSION", { lose: true })
+  vehicle.silent = false
+  await clock.passAsync(2000)
+  await expect(runtime.setParameter("A", 2)).rejects.toThrow("silent vehicle")
+  answerAgain()
+  await clock.passAsync(2000)
+  void runtime.setParameter("A", 2)
+  await clock.passAsync(100)
+  expect(vehicle.heard("PARAM_SET")).toHaveLength(1)
+  expect(silences).toEqual([false, true, false])
+  expect(runtime.getSnapshot().vehicleRevision).toBe(0)
+  expect(vehicle.heard("PARAM_REQUEST_LIST")).toHaveLength(1)
+})
+
+test("log data counts as a heartbeat, and a late message is no restart", async () => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  vehicle.whenSaying("HEARTBEAT", { lose: true })
+  vehicle.whenSaying("ATTITUDE", { delayMs: 900, times: 1 })
+  vehicle.every(() => vehicle.say("LOG_DATA"), 500)
+  await clock.passAsync(8000)
+  expect(runtime.getSnapshot()).toMatchObject({ vehicleSilent: false, vehicleRevision: 0 })
+})
+
+test("the restart ends a reboot that was asked for, and a calibration that it cut short", async () => {
+  const { clock, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  void runtime.runGuidedAction("calibrate-accelerometer")
+  await clock.passAsync(500)
+  void runtime.runGuidedAction("reboot-autopilot")
+  await clock.passAsync(6000)
+  expect(runtime.getSnapshot().guidedActions).toMatchObject({
+    "reboot-autopilot": { status: "succeeded" },
+    "calibrate-accelerometer": { status: "failed", summary: expect.stringContaining("restarted") },
+    "request-parameters": { status: "succeeded" },
+  })
+})
