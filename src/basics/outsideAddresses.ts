@@ -18,6 +18,7 @@ export const FEEDBACK_PATH = "/Configurator/api/feedback"
 
 // Pages that the interface links to.
 export const ARDUPILOT_SITE = "https://ardupilot.org"
+export const ARDUPILOT_AUTOTEST = "https://autotest.ardupilot.org"
 export const ARDUPILOT_SOURCES = "https://github.com/ArduPilot/ardupilot/blob"
 export const ARDUPILOT_WEB_TOOLS = "https://firmware.ardupilot.org/Tools/WebTools"
 export const MAVLINK_SITE = "https://mavlink.io"

@@ -37,6 +37,8 @@ export type CheckOutcome = {
   readonly status: CheckStatus
   readonly summary: string
   readonly evidence?: readonly Evidence[]
+  /** From a check that counted more findings than it wrote down. */
+  readonly evidenceTotal?: number
   readonly limitations?: readonly string[]
   readonly recommendations?: readonly string[]
   readonly evaluatedSamples?: number

@@ -35,22 +35,26 @@ export class AnalysisContext {
   readonly nonMonotonic: ReadonlySet<string>
   /** The last thing that the log says about arming is "armed". */
   readonly terminalArmed: boolean
+  /** The first arming is concluded, not recorded. */
+  readonly armedFromStart: boolean
   readonly #memo = new Map<string, unknown>()
   readonly #signals = new Map<string, CheckSignal>()
 
   constructor(document: LogDocument, range: TimeRange, options: AutoCheckOptions = {}) {
     resolveLogRange(document, range)
     const identity = readVehicleIdentity(document.log)
-    const { scope, terminalArmed } = findScope(document, range, options.armedOnly !== false)
+    const parameters = new ParameterTimeline(document)
+    const found = findScope(document, parameters, range, options.armedOnly !== false)
     this.doc = document
     this.options = options
     this.range = { start: range.start, end: range.end }
     this.firmware = firmwareLines(document.events)
     this.vehicle = identity.vehicle
     this.versionBucket = identity.bucket
-    this.scope = scope
-    this.terminalArmed = terminalArmed
-    this.parameters = new ParameterTimeline(document)
+    this.scope = found.scope
+    this.terminalArmed = found.terminalArmed
+    this.armedFromStart = found.armedFromStart
+    this.parameters = parameters
     this.streams = splitStreams(document)
     this.nonMonotonic = new Set(
       this.streams.filter(stream => this.#goesBack(stream)).map(({ label }) => label),
@@ -59,7 +63,10 @@ export class AnalysisContext {
 
   /** One time per record; NaN for a record without time. */
   times(stream: CheckStream): Float64Array {
-    return recordTimes(stream.rows).map(time => time - this.doc.start)
+    const times = recordTimes(stream.rows)
+    const { start } = this.doc
+    for (let index = 0; index < times.length; index++) times[index] = (times[index] as number) - start
+    return times
   }
 
   /** Which armed interval a moment lies in: 0 when the scope knows none, -1 when the moment does not count. */

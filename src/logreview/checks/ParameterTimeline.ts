@@ -41,6 +41,11 @@ export class ParameterTimeline {
     return this.samples(name).findLast(sample => sample.t <= time)?.v
   }
 
+  /** A board writes its list little by little: what it has not got to yet had the value that it then writes. */
+  atOrFirst(name: string, time: number): number | undefined {
+    return this.at(name, time) ?? this.samples(name)[0]?.v
+  }
+
   /** Later than `from`, not later than `to`. */
   changes(name: string, from: number, to: number): readonly ParameterSample[] {
     const samples = this.samples(name)

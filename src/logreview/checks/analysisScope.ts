@@ -4,6 +4,7 @@ import type { TimeRange } from "../../contracts/logReview"
 import type { LogDocument } from "../engine/LogDocument"
 import { recordsOf } from "../engine/ParsedLog"
 import { recordTimes } from "../engine/times"
+import type { ParameterTimeline } from "./ParameterTimeline"
 
 type ArmState = { readonly time: number; readonly armed: boolean }
 
@@ -14,12 +15,24 @@ const ARM_MESSAGES: readonly (readonly [message: string, field: string, disarmed
     ["EV", "Id", 11, 10],
   ]
 
+const EVENT_TAKE_OFF = 28
+
+/** `armedFromStart`: no record says that the log begins armed, but everything else does. */
+type FoundScope = {
+  readonly scope: AnalysisScope
+  readonly terminalArmed: boolean
+  readonly armedFromStart: boolean
+}
+
 export function findScope(
   document: LogDocument,
+  parameters: ParameterTimeline,
   range: TimeRange,
   armedOnly: boolean,
-): { readonly scope: AnalysisScope; readonly terminalArmed: boolean } {
-  const states = readArmStates(document)
+): FoundScope {
+  const recorded = readArmStates(document)
+  const armedFromStart = beginsArmed(document, parameters, recorded)
+  const states = armedFromStart ? [{ time: 0, armed: true }, ...recorded] : recorded
   const ordered = states.every((state, index) => state.time >= (states[index - 1]?.time ?? state.time))
   const armed = ordered ? armedIntervals(states, range, document.end - document.start) : []
   const [first] = states
@@ -28,11 +41,22 @@ export function findScope(
   const scopeOf = (mode: AnalysisScope["mode"], note: string) => ({
     scope: { mode, armed, note },
     terminalArmed,
+    armedFromStart,
   })
   if (!armedOnly) return scopeOf("selection", "使用所选完整区间，包含地面记录。")
   if (!known) return scopeOf("unknown", "所选区间解锁状态不完整，使用完整区间筛查，结果可能包含地面记录。")
   const before = first.time > range.start ? "首条状态之前的未知时段未纳入飞行检查。" : ""
   return scopeOf("armed", `飞行相关检查限于已记录的解锁区间；解锁不等于已起飞。${before}`)
+}
+
+/** A vehicle that logs only while it is armed opens the file too late for the record of that arming. */
+function beginsArmed(
+  document: LogDocument,
+  parameters: ParameterTimeline,
+  [first]: readonly ArmState[],
+): boolean {
+  if (parameters.atOrFirst("LOG_DISARMED", 0) !== 0) return false
+  return first ? !first.armed : recordsOf(document.log, "EV").column("Id").includes(EVENT_TAKE_OFF)
 }
 
 /** Each state lasts until the next one, the last one until the log ends. */

@@ -35,6 +35,16 @@ export const EKF_INNOVATION_SOURCE: CheckSource = {
   url: `${ARDUPILOT_SITE}/dev/docs/ekf2-estimation-system.html`,
 }
 
+export const CATEGORIES = {
+  log: "日志与配置",
+  events: "事件与飞行",
+  system: "飞控与记录",
+  power: "供电与电池",
+  vibration: "振动与惯性",
+  position: "定位与估计",
+  control: "控制与动力",
+} as const
+
 export function defineCheck(
   id: string,
   question: string,

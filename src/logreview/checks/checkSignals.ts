@@ -72,3 +72,73 @@ export function splitStreams(document: LogDocument): readonly CheckStream[] {
     }))
   })
 }
+
+/**
+ * A signal worked out of others, at the moments when all of them have a point. `combine` gets their values in
+ * the same order, and gives nothing for a moment that is to be left out.
+ */
+export function combineSignals(
+  [first, ...others]: readonly [CheckSignal, ...CheckSignal[]],
+  field: string,
+  unit: string,
+  combine: (...values: number[]) => number | undefined,
+): CheckSignal {
+  const t = first.points.t.slice()
+  const v = first.points.v.slice()
+  const interval = first.points.interval.slice()
+  const breakBefore = first.points.breakBefore.slice()
+  const readers = others.map(({ points }) => valueReader(points))
+  let count = 0
+  let passedOver = 0
+  for (let index = 0; index < t.length; index++) {
+    const time = t[index] as number
+    const values = readers.map(read => read(time))
+    const value = values.includes(Number.NaN) ? undefined : combine(v[index] as number, ...values)
+    passedOver |= breakBefore[index] as number
+    if (value === undefined) continue
+    t[count] = time
+    v[count] = value
+    interval[count] = interval[index] as number
+    breakBefore[count++] = passedOver
+    passedOver = 0
+  }
+  const points = {
+    t: t.subarray(0, count),
+    v: v.subarray(0, count),
+    interval: interval.subarray(0, count),
+    breakBefore: breakBefore.subarray(0, count),
+  }
+  return { ...first, field, unit, points }
+}
+
+/** To be asked for rising times. Each point is given once; NaN where there is none at the time. */
+function valueReader({ t, v }: SignalPoints): (time: number) => number {
+  let next = 0
+  return time => {
+    while (next < t.length && (t[next] as number) < time) next++
+    return t[next] === time ? (v[next++] as number) : Number.NaN
+  }
+}
+
+/** Without the points before a moment. */
+export function signalFrom(signal: CheckSignal, start: number): CheckSignal {
+  const { t, v, interval, breakBefore } = signal.points
+  const found = t.findIndex(time => time >= start)
+  const first = found < 0 ? t.length : found
+  const points = {
+    t: t.subarray(first),
+    v: v.subarray(first),
+    interval: interval.subarray(first),
+    breakBefore: breakBefore.subarray(first),
+  }
+  return { ...signal, points }
+}
+
+export function hasField({ group }: CheckStream, field: string): boolean {
+  return group.fields.some(({ name }) => name === field)
+}
+
+/** The fields C1, C2, … of receiver inputs and of outputs. */
+export function channelFields({ group }: CheckStream): readonly string[] {
+  return group.fields.map(({ name }) => name).filter(name => /^C\d+$/.test(name))
+}

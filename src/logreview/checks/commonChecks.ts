@@ -3,7 +3,7 @@
 import type { CheckOutcome, CheckStatus } from "../../contracts/logChecks"
 import type { AnalysisContext } from "./AnalysisContext"
 import { formatCheckNumber, makeOutcome, skipOutcome } from "./checkDefinition"
-import type { CheckSignal } from "./checkSignals"
+import { type CheckSignal, hasField } from "./checkSignals"
 import { counterSteps, findEpisodes } from "./episodes"
 import { episodeEvidence, rangeEvidence, signalEvidence } from "./evidence"
 
@@ -48,6 +48,21 @@ export function missingDataOutcome(
     return missing > 0 ? [`${stream.label}.${field} 的区间样本缺失或无效`] : []
   })
   return skipOutcome(reasons.join("；") || "所选范围缺少必需字段或足够有效样本。")
+}
+
+/** The least, mean and greatest value of each signal. Nothing when none of them has a point. */
+export function rangesOutcome(signals: readonly CheckSignal[], summary: string): CheckOutcome | undefined {
+  const evidence = signals.flatMap(signal => rangeEvidence(signal))
+  return evidence.length ? makeOutcome("INFO", summary, evidence) : undefined
+}
+
+/** The same, with the number of samples behind it. */
+export function countedRangesOutcome(
+  signals: readonly CheckSignal[],
+  summary: string,
+): CheckOutcome | undefined {
+  const outcome = rangesOutcome(signals, summary)
+  return outcome && { ...outcome, evaluatedSamples: countSignalPoints(signals) }
 }
 
 export type Threshold = {
@@ -96,7 +111,7 @@ export function counterIncreaseCheck(
   armedOnly = true,
 ): CheckOutcome {
   const signals = checkSignals(context, messages, fields, "1", armedOnly).filter(({ stream, field }) =>
-    stream.group.fields.some(each => each.name === field),
+    hasField(stream, field),
   )
   const used = signalsWithPoints(signals, 2)
   if (!used.length) return missingDataOutcome(signals, context, armedOnly)

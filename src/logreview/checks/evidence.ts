@@ -4,6 +4,24 @@ import { formatCheckNumber } from "./checkDefinition"
 import type { CheckSignal } from "./checkSignals"
 import type { Episode } from "./episodes"
 
+/** So many items of a check reach the report. */
+export const MOST_EVIDENCE = 150
+
+/** For checks that may find something in every record: counts all, and writes down what the report will keep. */
+export class EvidenceTally {
+  readonly evidence: Evidence[] = []
+  total = 0
+
+  add(describe: () => Evidence): void {
+    if (this.total++ < MOST_EVIDENCE) this.evidence.push(describe())
+  }
+}
+
+/** A stretch of time that belongs to no field. Its value is its length. */
+export function spanEvidence(label: string, start: number, end: number, detail: string): Evidence {
+  return { signal: label, start, end, value: end - start, unit: "s", detail }
+}
+
 export function signalEvidence(
   signal: CheckSignal,
   value: number | string,

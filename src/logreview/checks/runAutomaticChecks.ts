@@ -16,19 +16,10 @@ import type { ReportProgress } from "../engine/ParsedLog"
 import { AnalysisContext } from "./AnalysisContext"
 import { AUTOMATIC_CHECKS } from "./catalogue"
 import { type CheckDefinition, skipOutcome } from "./checkDefinition"
-
-/** The worst first. */
-export const CHECK_STATUS_ORDER: readonly CheckStatus[] = [
-  "FAIL",
-  "WARN",
-  "INFO",
-  "PASS",
-  "SKIP",
-  "NOT_APPLICABLE",
-]
+import { CHECK_STATUS_ORDER } from "./checkStatus"
+import { MOST_EVIDENCE } from "./evidence"
 
 const RULE_VERSION = "1.0.1"
-const MOST_EVIDENCE = 150
 const MOST_LIMITATIONS = 100
 
 export function listCheckDefinitions(): readonly CheckDescription[] {
@@ -96,16 +87,17 @@ function finishResult(check: CheckDefinition, outcome: CheckOutcome): CheckResul
     ({ value }) => typeof value === "string" || Number.isFinite(value),
   )
   const limitations = new Set(outcome.limitations)
-  if (evidence.length > MOST_EVIDENCE)
+  const evidenceTotal = outcome.evidenceTotal ?? evidence.length
+  if (evidenceTotal > MOST_EVIDENCE)
     limitations.add(
-      `共 ${evidence.length} 条证据，报告保留前 ${MOST_EVIDENCE} 条；可缩小时间范围查看其余记录。`,
+      `共 ${evidenceTotal} 条证据，报告保留前 ${MOST_EVIDENCE} 条；可缩小时间范围查看其余记录。`,
     )
   return {
     ...describe(check),
     status: outcome.status,
     summary: outcome.summary,
     evidence: evidence.slice(0, MOST_EVIDENCE),
-    evidenceTotal: evidence.length,
+    evidenceTotal,
     limitations: [...limitations].slice(0, MOST_LIMITATIONS),
     recommendations: [...new Set(outcome.recommendations)],
     evaluatedSamples: outcome.evaluatedSamples ?? 0,
