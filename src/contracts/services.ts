@@ -2,13 +2,8 @@
 // firmware. The runtime builds each once per connection from a host record, feeds it the messages that belong
 // to it, and shows its snapshot. Who builds a service implements its type here and adds its maker to
 // VehicleServiceMakers; the runtime never learns more about it than this.
-import type {
-  RemoteBurstOptions,
-  RemoteEntry,
-  RemoteFileClient,
-  RemoteFileDownloads,
-  TransferProgress,
-} from "./files"
+import type { RemoteBurstOptions, RemoteFileClient, TransferProgress } from "./files"
+import type { TransportStatus } from "./link"
 import type { MavlinkEnvelope, MavlinkMessage, MavlinkSendOptions, MessageOf } from "./messages"
 import type { Scheduler } from "./Scheduler"
 import type { StatusLevel, VehicleIdentity } from "./vehicle"
@@ -239,25 +234,13 @@ export type LogDownloadHost = {
   readonly getVehicle: () => VehicleIdentity | undefined
 }
 
-export type LogDownload = {
-  readonly busy: boolean
-  readonly listLogs: () => Promise<readonly OnboardLogEntry[]>
-  readonly downloadLog: (
-    id: number,
-    sizeBytes: number,
-    onProgress?: OnTransferProgress,
-  ) => Promise<Uint8Array>
-  readonly handleLogEntry: (entry: MessageOf<"LOG_ENTRY">) => void
-  readonly handleLogData: (data: MessageOf<"LOG_DATA">) => void
-  readonly cancelAll: (error: Error) => void
-}
-
 export type TextCodec = {
   readonly encode: (text: string) => Uint8Array
   readonly decode: (bytes: Uint8Array) => string
 }
 
 export type VerifiedLogDownloadHost = LogDownloadHost & {
+  readonly session: { readonly onStatus: (listener: (status: TransportStatus) => void) => () => void }
   readonly text: TextCodec
   /** A clock that never jumps. */
   readonly nowMs: () => number
@@ -280,6 +263,7 @@ export type LogSelection = {
 
 export type LogTransferReport = {
   readonly method: string
+  /** As it was checked. A log that was still open may have grown since it was chosen. */
   readonly selection: LogSelection
   /** The request window; null where there is none. */
   readonly packets: number | null
@@ -299,17 +283,6 @@ export type LogTransferReport = {
 
 export type VerifiedLog = { readonly bytes: Uint8Array; readonly report: LogTransferReport }
 
-export type VerifiedLogDownload = {
-  readonly busy: boolean
-  readonly download: (
-    id: number,
-    sizeBytes: number,
-    onProgress?: OnTransferProgress,
-    options?: VerifiedLogOptions,
-  ) => Promise<VerifiedLog>
-  readonly cancelAll: (error: Error) => void
-}
-
 export type OnboardLogsHost = {
   /** Runs long work while screens are told less often. */
   readonly bulk: <Result>(work: () => Promise<Result>) => Promise<Result>
@@ -322,21 +295,6 @@ export type MavftpLogOptions = Pick<RemoteBurstOptions, "signal"> & {
   readonly silent?: boolean
 }
 
-export type OnboardLogsApi = {
-  readonly listOnboardLogs: () => Promise<readonly OnboardLogEntry[]>
-  readonly downloadOnboardLog: (
-    id: number,
-    sizeBytes: number,
-    onProgress?: OnTransferProgress,
-  ) => Promise<Uint8Array>
-  readonly listMavftpLogs: () => Promise<readonly RemoteEntry[]>
-  readonly downloadMavftpLog: (
-    path: string,
-    onProgress?: OnTransferProgress,
-    options?: MavftpLogOptions,
-  ) => Promise<Uint8Array>
-}
-
 export type LogCommandsHost = {
   readonly assertNotArmed: (text: string) => void
   readonly getVehicle: () => VehicleIdentity | undefined
@@ -345,14 +303,7 @@ export type LogCommandsHost = {
   readonly emit: () => void
 }
 
-export type LogCommands = { readonly eraseOnboardLogs: () => Promise<void> }
-
-// ---- Scripts, video transmitter, on-screen display, firmware
-
-export type ScriptingDomain = {
-  readonly restartScripting: () => Promise<void>
-  readonly stopScripting: () => Promise<void>
-}
+// ---- Video transmitter, on-screen display, firmware
 
 export type VtxBand = {
   readonly name: string
@@ -414,17 +365,8 @@ type BlobFileHost = {
 /** One maker for each service. The runtime calls each once, while it is built. */
 export type VehicleServiceMakers = {
   readonly firmwareDomain: (host: FirmwareDomainHost) => FirmwareDomain
-  readonly scriptingDomain: (host: { readonly commands: VehicleCommands }) => ScriptingDomain
   readonly vtxDomain: (host: BlobFileHost) => VtxDomain
   readonly osdDomain: (host: BlobFileHost) => OsdDomain
   readonly canDiscovery: (host: CanDiscoveryHost) => CanDiscovery
-  readonly logDownload: (host: LogDownloadHost) => LogDownload
-  readonly verifiedLogDownload: (host: VerifiedLogDownloadHost) => VerifiedLogDownload
-  readonly onboardLogsApi: (
-    logDownload: LogDownload,
-    remoteFiles: RemoteFileDownloads,
-    host: OnboardLogsHost,
-  ) => OnboardLogsApi
-  readonly logCommands: (host: LogCommandsHost) => LogCommands
   readonly canBusService: (host: CanBusServiceHost) => CanBusService
 }

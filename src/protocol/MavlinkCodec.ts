@@ -9,6 +9,7 @@ import type {
 } from "../contracts/messages"
 import {
   frameEnd,
+  headerAt,
   PAYLOAD_START,
   SHORTEST_FRAME,
   SIGNED_FLAG,
@@ -128,11 +129,7 @@ export class MavlinkCodec {
     const message = this.#readPayload(definition, start)
     if (!message) return undefined
     return {
-      header: {
-        systemId: bytes[start + 5] ?? 0,
-        componentId: bytes[start + 6] ?? 0,
-        sequence: bytes[start + 4] ?? 0,
-      },
+      header: headerAt(bytes, start),
       message,
       timestampMs,
       byteLength: end - start,

@@ -7,6 +7,7 @@ import type { Transport, TransportStatus } from "../contracts/link"
 import type {
   GcsIdentity,
   MavlinkEnvelope,
+  MavlinkHeader,
   MavlinkMessage,
   MavlinkSendOptions,
   SignatureRejection,
@@ -61,6 +62,7 @@ export class MavlinkSession {
   readonly #clock: Pick<Scheduler, "nowUnixMs" | "repeat">
   readonly #messageListeners = new ListenerSet<MavlinkEnvelope>()
   readonly #sentMessageListeners = new ListenerSet<MavlinkEnvelope>()
+  readonly #headerListeners = new ListenerSet<MavlinkHeader>()
   readonly #statusListeners = new ListenerSet<TransportStatus>()
   readonly #inboundRecording = new RecordingFrameFilter()
   readonly #outboundRecording = new RecordingFrameFilter()
@@ -144,6 +146,11 @@ export class MavlinkSession {
     return this.#sentMessageListeners.add(listener)
   }
 
+  /** Of every valid frame received, also of messages that we don't know: only all of them show what got lost. */
+  onFrameHeader(listener: (header: MavlinkHeader) => void): () => void {
+    return this.#headerListeners.add(listener)
+  }
+
   /** Calls at once with the current status, then with each new one. */
   onStatus(listener: (status: TransportStatus) => void): () => void {
     const remove = this.#statusListeners.add(listener)
@@ -182,14 +189,23 @@ export class MavlinkSession {
   }
 
   #receive(bytes: Uint8Array): void {
-    this.#record(bytes, this.#inboundRecording, this.#options.onInboundFrame)
+    const onHeader =
+      this.#headerListeners.size > 0
+        ? (header: MavlinkHeader) => this.#headerListeners.tell(header)
+        : undefined
+    this.#record(bytes, this.#inboundRecording, this.#options.onInboundFrame, onHeader)
     for (const envelope of this.#codec.push(bytes)) this.#messageListeners.tell(withoutKey(envelope))
   }
 
-  #record(bytes: Uint8Array, filter: RecordingFrameFilter, hook: FrameHook | undefined): void {
-    if (!hook) return
-    const frames = this.#signingCodec ? filter.push(bytes) : [bytes]
-    for (const frame of frames) hook(frame, this.#clock.nowUnixMs())
+  #record(
+    bytes: Uint8Array,
+    filter: RecordingFrameFilter,
+    hook: FrameHook | undefined,
+    onHeader?: (header: MavlinkHeader) => void,
+  ): void {
+    if (!hook && !onHeader) return
+    const frames = this.#signingCodec ? filter.push(bytes, onHeader) : [bytes]
+    for (const frame of frames) hook?.(frame, this.#clock.nowUnixMs())
   }
 
   #followStatus(status: TransportStatus): void {

@@ -1,10 +1,12 @@
 // Cuts a stream into frames that may be written to a telemetry log: without signatures, and without the
 // message that carries the signing key. Frames of messages that we don't know are kept, as other programs may
 // know them.
+import type { MavlinkHeader } from "../contracts/messages"
 import { findCrcExtra } from "./checksum"
 import {
   checksumAt,
   frameEnd,
+  headerAt,
   messageIdAt,
   PAYLOAD_START,
   SHORTEST_FRAME,
@@ -19,8 +21,8 @@ import { ReceiveBuffer } from "./ReceiveBuffer"
 export class RecordingFrameFilter {
   readonly #received = new ReceiveBuffer()
 
-  /** All frames that these bytes complete, in order, each in memory of its own. */
-  push(bytes: Uint8Array): Uint8Array[] {
+  /** All frames that these bytes complete, in order, each in memory of its own. `onHeader` misses none. */
+  push(bytes: Uint8Array, onHeader?: (header: MavlinkHeader) => void): Uint8Array[] {
     const received = this.#received
     const frames: Uint8Array[] = []
     received.append(bytes)
@@ -32,8 +34,9 @@ export class RecordingFrameFilter {
       if (end > received.end) break
       const crcExtra = crcExtraAt(received.bytes, start)
       received.start = crcExtra === undefined ? start + 1 : end
-      if (crcExtra === undefined || messageIdAt(received.bytes, start) === MAVLINK_MESSAGE_IDS.SETUP_SIGNING)
-        continue
+      if (crcExtra === undefined) continue
+      onHeader?.(headerAt(received.bytes, start))
+      if (messageIdAt(received.bytes, start) === MAVLINK_MESSAGE_IDS.SETUP_SIGNING) continue
       frames.push(withoutSignature(received.bytes.subarray(start, end), crcExtra))
     }
     return frames

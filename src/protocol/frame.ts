@@ -1,6 +1,7 @@
 // The frame around a payload, byte by byte:
 //   0 start | 1 payload length | 2 flags that a reader must know | 3 flags that it may ignore | 4 sequence
 //   5 system | 6 component | 7-9 message id | 10 payload | then the checksum, then perhaps a signature block
+import type { MavlinkHeader } from "../contracts/messages"
 import { mavlinkCrc } from "./checksum"
 import { definitionOf, type MessageDefinition } from "./messageCatalogue"
 
@@ -24,6 +25,10 @@ export function frameEnd(bytes: Uint8Array, at: number): number {
 
 export function messageIdAt(bytes: Uint8Array, at: number): number {
   return (bytes[at + 7] ?? 0) | ((bytes[at + 8] ?? 0) << 8) | ((bytes[at + 9] ?? 0) << 16)
+}
+
+export function headerAt(bytes: Uint8Array, at: number): MavlinkHeader {
+  return { systemId: bytes[at + 5] ?? 0, componentId: bytes[at + 6] ?? 0, sequence: bytes[at + 4] ?? 0 }
 }
 
 /** The two bytes behind the payload. */

@@ -8,15 +8,7 @@ import type { MavlinkMessage } from "../contracts/messages"
 import type { ParameterApi } from "../contracts/parameters"
 import type { VehicleMetadata } from "../contracts/profiles"
 import type { Scheduler } from "../contracts/Scheduler"
-import type {
-  CanBusService,
-  FirmwareDomain,
-  OnboardLogsApi,
-  OsdDomain,
-  ScriptingDomain,
-  VerifiedLogDownload,
-  VtxDomain,
-} from "../contracts/services"
+import type { CanBusService, FirmwareDomain, OsdDomain, VtxDomain } from "../contracts/services"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import type { MavftpClient } from "../parameters/mavftp/MavftpClient"
 import type { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
@@ -27,6 +19,7 @@ import { browserScheduler } from "./browserScheduler"
 import type { CalibrationGps } from "./calibration/CalibrationGps"
 import type { GuidedActionService } from "./calibration/GuidedActionService"
 import type { CommandDomain } from "./commands/CommandDomain"
+import type { ScriptingDomain } from "./commands/ScriptingDomain"
 import type { ConnectionDomain } from "./connection/ConnectionDomain"
 import {
   refuseFixedYawCalibration,
@@ -34,6 +27,9 @@ import {
   refuseMassStorage,
   refusePositioningMessage,
 } from "./guards"
+import { LOGS_BUSY } from "./logs/logMessages"
+import type { OnboardLogsApi } from "./logs/onboardLogs"
+import type { VerifiedLogDownload } from "./logs/VerifiedLogDownload"
 import type { MotorTestService } from "./motorTest/MotorTestService"
 import { type RuntimeDomainOptions, RuntimeDomains } from "./RuntimeDomains"
 import { SnapshotBuilder } from "./SnapshotBuilder"
@@ -43,7 +39,6 @@ import type { TelemetryDomain } from "./telemetry/TelemetryDomain"
 
 /** So long a turning motor may take to hear and answer the stop before the link goes. */
 const MOTOR_STOP_MS = 1000
-const LOGS_BUSY = "日志任务正在执行，请稍候。"
 
 export type RuntimeOptions = RuntimeDomainOptions & {
   /** The page's own clock and pace when absent. */
@@ -210,6 +205,7 @@ export class ArduPilotRuntime {
   readonly onMessage: ConnectionDomain["onMessage"] = (...all) => this.#domains.connection.onMessage(...all)
   readonly onSentMessage: ConnectionDomain["onSentMessage"] = (...all) =>
     this.#domains.connection.onSentMessage(...all)
+  readonly onFrameHeader: MavlinkSession["onFrameHeader"] = listener => this.#session.onFrameHeader(listener)
   readonly waitForVehicle: ConnectionDomain["waitForVehicle"] = (...all) =>
     this.#domains.connection.waitForVehicle(...all)
 

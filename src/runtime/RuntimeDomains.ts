@@ -10,13 +10,8 @@ import type {
   CanDiscovery,
   CommandParams,
   FirmwareDomain,
-  LogCommands,
-  LogDownload,
-  OnboardLogsApi,
   OsdDomain,
-  ScriptingDomain,
   VehicleServiceMakers,
-  VerifiedLogDownload,
   VtxDomain,
 } from "../contracts/services"
 import type { RuntimeSnapshot, StatusLevel, VehicleIdentity } from "../contracts/vehicle"
@@ -34,8 +29,12 @@ import { CalibrationParameters } from "./calibration/CalibrationParameters"
 import type { GuidedActionHost } from "./calibration/GuidedActionHost"
 import { GuidedActionService } from "./calibration/GuidedActionService"
 import { CommandDomain } from "./commands/CommandDomain"
+import { ScriptingDomain } from "./commands/ScriptingDomain"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
 import type { VehicleChange } from "./connection/VehicleWatch"
+import { LogDownload } from "./logs/LogDownload"
+import { LogCommands, OnboardLogsApi } from "./logs/onboardLogs"
+import { VerifiedLogDownload } from "./logs/VerifiedLogDownload"
 import { deliver, type MessageRoutes } from "./messageRoutes"
 import { MotorTestService } from "./motorTest/MotorTestService"
 import { runtimeRoutes } from "./runtimeRoutes"
@@ -55,6 +54,8 @@ export type RuntimeDomainOptions = Pick<
 > &
   Pick<TelemetryDomainHost, "preArmRefreshIntervalMs" | "preArmIssueTtlPolledMs"> & {
     readonly parameterSyncStallRetryMs?: number
+    /** A clock that never jumps. It must move with the scheduler. */
+    readonly steadyNowMs?: () => number
     readonly metadataByVehicle?: MetadataByVehicle
     /** What is left out here is absent in the runtime: absentServices.ts. */
     readonly services?: Partial<VehicleServiceMakers>
@@ -201,19 +202,19 @@ export class RuntimeDomains {
       commands: this.commands,
       discardRetainedParameters: () => this.parameters.discardStaleLink(),
     })
-    this.scripting = make.scriptingDomain({ commands: this.commands })
+    this.scripting = new ScriptingDomain(this.commands)
     this.vtx = make.vtxDomain({ remoteFiles: this.mavftp, appendStatusEntry })
     this.osd = make.osdDomain({ remoteFiles: this.mavftp, appendStatusEntry })
     this.canDiscovery = make.canDiscovery(common)
     this.motorTest = new MotorTestService({ ...common, getSnapshot }, scheduler)
-    this.logDownload = make.logDownload(common)
-    this.verifiedLogDownload = make.verifiedLogDownload({
+    this.logDownload = new LogDownload(common)
+    this.verifiedLogDownload = new VerifiedLogDownload({
       ...common,
       text: textCodec,
-      nowMs: () => performance.now(),
+      nowMs: options.steadyNowMs ?? (() => performance.now()),
     })
-    this.onboardLogs = make.onboardLogsApi(this.logDownload, this.remoteFiles, remoteFilesHost)
-    this.logCommands = make.logCommands({
+    this.onboardLogs = new OnboardLogsApi(this.logDownload, this.remoteFiles, remoteFilesHost)
+    this.logCommands = new LogCommands({
       ...common,
       assertNotArmed: this.commands.assertNotArmed,
       send: message => session.send(message),

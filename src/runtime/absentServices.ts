@@ -7,8 +7,6 @@ const absent = (feature: string) => (): Promise<never> =>
 const nothing = (): void => {}
 
 const canBus = absent(" CAN 总线")
-const logs = absent("机载日志")
-const scripts = absent("脚本")
 const vtx = absent("图传")
 const osd = absent(" OSD ")
 const bootloader = absent("固件引导程序")
@@ -20,7 +18,6 @@ export const absentServices: VehicleServiceMakers = {
     rebootToDfu: bootloader,
     flashBootloader: bootloader,
   }),
-  scriptingDomain: () => ({ restartScripting: scripts, stopScripting: scripts }),
   vtxDomain: () => ({ readVtxTable: vtx, writeVtxTable: vtx, restoreDefaultVtxTable: vtx }),
   osdDomain: () => ({ readOsdShorthand: osd, writeOsdShorthand: osd }),
   canDiscovery: () => ({
@@ -31,22 +28,6 @@ export const absentServices: VehicleServiceMakers = {
     clearCanNodeStaleSweep: nothing,
     reset: nothing,
   }),
-  logDownload: () => ({
-    busy: false,
-    listLogs: logs,
-    downloadLog: logs,
-    handleLogEntry: nothing,
-    handleLogData: nothing,
-    cancelAll: nothing,
-  }),
-  verifiedLogDownload: () => ({ busy: false, download: logs, cancelAll: nothing }),
-  onboardLogsApi: () => ({
-    listOnboardLogs: logs,
-    downloadOnboardLog: logs,
-    listMavftpLogs: logs,
-    downloadMavftpLog: logs,
-  }),
-  logCommands: () => ({ eraseOnboardLogs: logs }),
   canBusService: () => ({
     getSnapshot: () => ({
       status: "idle",

@@ -70,6 +70,8 @@ export class ScriptedVehicle extends Radio {
   /** By type: 0 the flight, 1 the fence, 2 the rally points. */
   readonly missions = new Map<number, readonly Fields[]>()
   logs: readonly VehicleLog[]
+  /** How many packets of a log it sends every 10 ms. */
+  logPacketsPerBeat = 20
   /** What each stream and each requested message says. Change it as you like. */
   telemetry: Record<string, Fields> = { ...atRest }
   /** What stands between the vehicle and its first flight: "Compass not calibrated". */

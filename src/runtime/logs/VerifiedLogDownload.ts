@@ -1,0 +1,94 @@
+// Runs the verified reader's stream download against the connected vehicle, one log at a time. A cancel or the
+// end of the link stops it at once.
+import type {
+  OnTransferProgress,
+  VerifiedLog,
+  VerifiedLogDownloadHost,
+  VerifiedLogOptions,
+} from "../../contracts/services"
+import { LiveLogWire } from "./LiveLogWire"
+import { LOGS_BUSY, targetOf } from "./logMessages"
+import { VerifiedLogReader, type VerifiedLogReaderOptions } from "./VerifiedLogReader"
+
+const PROGRESS_PERIOD_MS = 100
+
+export class VerifiedLogDownload {
+  readonly #host: VerifiedLogDownloadHost
+  #wire: LiveLogWire | undefined
+
+  constructor(host: VerifiedLogDownloadHost) {
+    this.#host = host
+  }
+
+  get busy(): boolean {
+    return this.#wire !== undefined
+  }
+
+  async download(
+    id: number,
+    sizeBytes: number,
+    onProgress?: OnTransferProgress,
+    { timeUtc, signal, onPhase }: VerifiedLogOptions = {},
+  ): Promise<VerifiedLog> {
+    if (this.#wire) throw new Error(LOGS_BUSY)
+    const vehicle = this.#host.getVehicle()
+    if (!vehicle || vehicle.armed) throw new Error("请连接飞控并解除解锁状态。")
+    const target = targetOf(vehicle)
+    const wire = new LiveLogWire(this.#host, target)
+    this.#wire = wire
+    const stopListening = this.#listen(wire, signal)
+    try {
+      const reader = new VerifiedLogReader(wire, target, reporting(this.#host.nowMs, onProgress, onPhase))
+      return await reader
+        .downloadStream({ id, sizeBytes, ...(timeUtc !== undefined && { timeUtc }) })
+        .finally(() => wire.throwIfFailed())
+    } finally {
+      stopListening()
+      wire.fail(new Error("日志任务已结束。"))
+      this.#wire = undefined
+    }
+  }
+
+  cancelAll(error: Error): void {
+    this.#wire?.fail(error)
+  }
+
+  #listen(wire: LiveLogWire, signal: AbortSignal | undefined): () => void {
+    const { session } = this.#host
+    const stopMessages = session.onMessage(envelope => wire.receive(envelope))
+    const stopStatus = session.onStatus(({ kind }) => {
+      if (kind === "error" || kind === "disconnected") wire.fail(new Error("日志下载连接已断开。"))
+    })
+    const cancel = () => wire.fail(new Error("日志下载已取消。"))
+    signal?.addEventListener("abort", cancel, { once: true })
+    if (signal?.aborted) cancel()
+    return () => {
+      stopMessages()
+      stopStatus()
+      signal?.removeEventListener("abort", cancel)
+    }
+  }
+}
+
+/** Each phase begins with an empty bar. In between, progress is told a few times a second, and at its end. */
+function reporting(
+  nowMs: () => number,
+  onProgress: OnTransferProgress | undefined,
+  onPhase: VerifiedLogOptions["onPhase"],
+): VerifiedLogReaderOptions {
+  let reportedMs = Number.NEGATIVE_INFINITY
+  const progress = (bytesReceived: number, totalBytes: number) => {
+    const now = nowMs()
+    if (bytesReceived < totalBytes && now - reportedMs < PROGRESS_PERIOD_MS) return
+    reportedMs = now
+    onProgress?.({ bytesReceived, totalBytes })
+  }
+  return {
+    progress,
+    onPhase: (phase, sizeBytes) => {
+      reportedMs = Number.NEGATIVE_INFINITY
+      onPhase?.(phase)
+      progress(0, sizeBytes)
+    },
+  }
+}

@@ -1,0 +1,168 @@
+// The verified reader's exchanges over the log messages. Each ends with LOG_REQUEST_END, however it ends:
+// until then the vehicle neither logs nor lets itself be armed.
+import type { MavlinkMessage, MessageOf } from "../../contracts/messages"
+import type { LogSelection } from "../../contracts/services"
+import { assertIntegerInRange, ByteCoverageBuffer } from "./ByteCoverageBuffer"
+import { EARLY_END, LOG_DATA_BYTES, REST_OF_LOG, WHOLE_LIST } from "./logMessages"
+import type { ReaderChannel, ReadProgress } from "./ReaderChannel"
+
+export type LogEntry = MessageOf<"LOG_ENTRY">
+
+const STREAM_SILENCE_MS = 3000
+const REFILL_SILENCE_MS = 500
+const STREAM_STALLS = 3
+const STALLED = "LOG download stalled with missing bytes"
+
+/** By rising number. What a lossy link drops in one attempt may come in the next. */
+export function readLogList(channel: ReaderChannel): Promise<readonly LogEntry[]> {
+  return thenEnd(channel, async () => {
+    const entries = new Map<number, LogEntry>()
+    let count: number | undefined
+    for (let attempt = 0; attempt <= channel.retries; attempt++) {
+      await sendEnd(channel)
+      await channel.send({ type: "LOG_REQUEST_LIST", ...channel.target, ...WHOLE_LIST })
+      let deadline = channel.deadlineIn()
+      for (
+        let entry = await channel.nextInTime(deadline);
+        entry;
+        entry = await channel.nextInTime(deadline)
+      ) {
+        if (entry.type !== "LOG_ENTRY") continue
+        if (count !== undefined && count !== entry.numLogs)
+          throw new Error("Log directory changed; refresh before downloading")
+        count = entry.numLogs
+        if (count === 0) return []
+        assertIntegerInRange(entry.id, 1, count, "ArduPilot log index")
+        if (!entries.has(entry.id)) deadline = channel.deadlineIn()
+        entries.set(entry.id, entry)
+        if (entries.size === count) return [...entries.values()].sort((a, b) => a.id - b.id)
+      }
+    }
+    throw new Error("Incomplete LOG_ENTRY list after retries")
+  })
+}
+
+/** A vehicle closes the log that it is writing as soon as it is asked for any of it. */
+export function closeOpenLog(channel: ReaderChannel, id: number): Promise<void> {
+  return thenEnd(channel, async () => {
+    for (let stalls = 0; stalls <= STREAM_STALLS; stalls++) {
+      if (stalls > 0) channel.retryCount++
+      await askForData(channel, id, 0, LOG_DATA_BYTES)
+      const deadline = channel.deadlineIn(STREAM_SILENCE_MS)
+      for (let heard = await channel.nextInTime(deadline); heard; heard = await channel.nextInTime(deadline))
+        if (isDataOf(heard, id)) return
+    }
+    throw new Error(STALLED)
+  })
+}
+
+/** Asks once for the whole log and lets the vehicle stream. Then it asks for the gaps, one after the other. */
+export function streamLog(
+  channel: ReaderChannel,
+  { id, sizeBytes: size }: LogSelection,
+  progress?: ReadProgress,
+): Promise<ByteCoverageBuffer> {
+  return thenEnd(channel, async () => {
+    const buffer = new ByteCoverageBuffer(size)
+    let highestEnd = 0
+    let gapEnd = size
+    let stalls = 0
+    const isRefilling = () => highestEnd >= size
+    const nextDeadline = () => channel.deadlineIn(isRefilling() ? REFILL_SILENCE_MS : STREAM_SILENCE_MS)
+    await askForData(channel, id, 0, REST_OF_LOG)
+    let deadline = nextDeadline()
+    for (;;) {
+      const heard = await channel.nextBefore(deadline)
+      if (isDataOf(heard, id)) {
+        const wasRefilling = isRefilling()
+        const added = takeStreamPacket(buffer, heard)
+        highestEnd = Math.max(highestEnd, heard.ofs + heard.count)
+        if (added > 0) {
+          stalls = 0
+          progress?.(buffer.received, size)
+        }
+        if (buffer.isComplete) return buffer
+        if (added > 0 || isRefilling() !== wasRefilling) deadline = nextDeadline()
+      }
+      if (heard && buffer.frontier < gapEnd && !channel.hasPassed(deadline)) continue
+      if (++stalls > STREAM_STALLS) throw new Error(STALLED)
+      channel.retryCount++
+      if (isRefilling()) {
+        gapEnd = buffer.missingEnd()
+        await askForData(channel, id, buffer.frontier, gapEnd - buffer.frontier)
+      } else {
+        await askForData(channel, id, highestEnd, REST_OF_LOG)
+      }
+      deadline = nextDeadline()
+    }
+  })
+}
+
+/** Returns how many bytes were new. An empty packet says that the log ends at its offset. */
+function takeStreamPacket(buffer: ByteCoverageBuffer, packet: MessageOf<"LOG_DATA">): number {
+  const size = buffer.bytes.length
+  assertWholePacket(packet)
+  assertIntegerInRange(packet.ofs, 0, size, "LOG_DATA offset")
+  if (packet.count > 0) return buffer.add(packet.ofs, packet.data, packet.count)
+  if (packet.ofs !== size) throw new Error(EARLY_END)
+  return 0
+}
+
+/** Asks for so many packets at a time, and for no more until they are all there. */
+export function readLogInWindows(
+  channel: ReaderChannel,
+  { id, sizeBytes: size }: LogSelection,
+  packets: number,
+  progress?: ReadProgress,
+): Promise<ByteCoverageBuffer> {
+  return thenEnd(channel, async () => {
+    const buffer = new ByteCoverageBuffer(size)
+    let stalls = 0
+    await sendEnd(channel)
+    while (!buffer.isComplete) {
+      const { frontier: ofs, received: before } = buffer
+      const end = Math.min(size, ofs + packets * LOG_DATA_BYTES)
+      await channel.send({ type: "LOG_REQUEST_DATA", ...channel.target, id, ofs, count: end - ofs })
+      let deadline = channel.deadlineIn()
+      while (buffer.frontier < end) {
+        const heard = await channel.nextInTime(deadline)
+        if (!heard) break
+        if (!isDataOf(heard, id)) continue
+        assertWholePacket(heard)
+        if (buffer.add(heard.ofs, heard.data, heard.count) === 0) continue
+        deadline = channel.deadlineIn()
+        progress?.(buffer.received, size)
+      }
+      stalls = buffer.received > before ? 0 : stalls + 1
+      if (buffer.frontier >= end) continue
+      channel.retryCount++
+      if (stalls > channel.retries) throw new Error(STALLED)
+      await sendEnd(channel)
+    }
+    return buffer
+  })
+}
+
+function isDataOf(message: MavlinkMessage | null, id: number): message is MessageOf<"LOG_DATA"> {
+  return message?.type === "LOG_DATA" && message.id === id
+}
+
+function assertWholePacket({ count, data }: MessageOf<"LOG_DATA">): void {
+  assertIntegerInRange(count, 0, LOG_DATA_BYTES, "LOG_DATA count")
+  if (count > data.length) throw new Error("Truncated LOG_DATA payload")
+}
+
+async function askForData(channel: ReaderChannel, id: number, ofs: number, count: number): Promise<void> {
+  await sendEnd(channel)
+  await channel.send({ type: "LOG_REQUEST_DATA", ...channel.target, id, ofs, count })
+}
+
+const sendEnd = (channel: ReaderChannel) => channel.send({ type: "LOG_REQUEST_END", ...channel.target })
+
+async function thenEnd<Result>(channel: ReaderChannel, exchange: () => Promise<Result>): Promise<Result> {
+  try {
+    return await exchange()
+  } finally {
+    await sendEnd(channel).catch(() => {})
+  }
+}
