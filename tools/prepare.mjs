@@ -1,9 +1,8 @@
 // What every command needs first: the packages, a browser that shows the window and runs the tests, and on Linux the
-// program that lists serial ports.
-import { execFileSync } from "node:child_process"
+// programs that the host starts.
 import { createHash } from "node:crypto"
 import { existsSync, readFileSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
+import { delimiter, join } from "node:path"
 import { fileURLToPath } from "node:url"
 import { findBrowser } from "./findBrowser.mjs"
 import { run, StepFailed } from "./run.mjs"
@@ -34,6 +33,8 @@ async function installPrograms() {
       ...(findBrowser() ? [] : ["chromium", "chromium-l10n"]),
       // Knows which serial ports there are. Every desktop has it, but not every container.
       ...(hasCommand("udevadm") ? [] : ["udev"]),
+      // Shows the dialogs for files and folders.
+      ...(!hasDisplay() || hasCommand("zenity") || hasCommand("kdialog") ? [] : ["zenity"]),
     ]
     if (missing.length > 0) {
       await run("look for system packages", "apt-get", ["update", "-qq"])
@@ -46,11 +47,10 @@ async function installPrograms() {
   }
 }
 
+function hasDisplay() {
+  return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}
+
 function hasCommand(name) {
-  try {
-    execFileSync(name, ["--version"], { stdio: "ignore" })
-    return true
-  } catch {
-    return false
-  }
+  return (process.env.PATH ?? "").split(delimiter).some(folder => existsSync(join(folder, name)))
 }

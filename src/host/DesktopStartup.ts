@@ -3,15 +3,18 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { findBrowser } from "../../tools/findBrowser.mjs"
 import { BridgeServer } from "./bridge/BridgeServer"
+import { fileServices } from "./files/fileServices"
+import { finishReplacing } from "./files/replaceFile"
 import { laterServices } from "./laterServices"
 import { NativeSocketManager } from "./links/NativeSocketManager"
 import { socketBridgeService } from "./links/SocketBridgeService"
+import { mapTileProxy } from "./maps/MapTileProxy"
 import { SingleInstance } from "./SingleInstance"
 import type { StartOptions } from "./startOptions"
+import { openInSystemBrowser } from "./system/openWithSystem"
 import { type LocalWebHost, startLocalWebHost } from "./web/LocalWebHost"
 import { ChromiumShell } from "./window/ChromiumShell"
 import type { DesktopShell, DesktopWindow } from "./window/DesktopShell"
-import { openInSystemBrowser } from "./window/openInSystemBrowser"
 
 const MAIN_WINDOW = {
   title: "Corvane Configurator",
@@ -26,7 +29,7 @@ export class DesktopStartup {
   readonly #options: StartOptions
   readonly #version: string
   readonly #sockets = new NativeSocketManager()
-  readonly #bridge = new BridgeServer({ ...laterServices, ...socketBridgeService(this.#sockets) })
+  readonly #bridge: BridgeServer
   #instance: SingleInstance | undefined
   #webHost: LocalWebHost | undefined
   #shell: DesktopShell | undefined
@@ -36,6 +39,12 @@ export class DesktopStartup {
   constructor(options: StartOptions, version: string) {
     this.#options = options
     this.#version = version
+    this.#bridge = new BridgeServer({
+      ...laterServices,
+      ...mapTileProxy(options.serviceOrigin),
+      ...socketBridgeService(this.#sockets),
+      ...fileServices(options.userDataFolder),
+    })
   }
 
   /** Resolves when the window shows its page. A start that fails says what to do, and ends the process. */
@@ -54,7 +63,12 @@ export class DesktopStartup {
   async quit(exitCode: number): Promise<void> {
     if (this.#quitting) return
     this.#quitting = true
-    const closing = [this.#webHost?.close(), this.#sockets.closeAll(), this.#shell?.close()]
+    const closing = [
+      this.#webHost?.close(),
+      this.#sockets.closeAll(),
+      this.#shell?.close(),
+      finishReplacing(),
+    ]
     const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
     await Promise.race([Promise.allSettled(closing), deadline])
     await this.#instance?.release()
@@ -62,7 +76,7 @@ export class DesktopStartup {
   }
 
   async #start(): Promise<void> {
-    const { userDataFolder, contentRoot, developmentServer } = this.#options
+    const { userDataFolder, developmentServer } = this.#options
     this.#instance = await claimFolder(userDataFolder, () => {
       if (!this.#quitting) void this.#showMainWindow()
       return !this.#quitting
@@ -71,7 +85,7 @@ export class DesktopStartup {
     this.#shell = this.#createShell()
     await this.#bridge.start()
     if (!developmentServer) {
-      this.#webHost = await startLocalWebHost(contentRoot, join(userDataFolder, "web-host.json"))
+      this.#webHost = await startLocalWebHost(this.#options, join(userDataFolder, "web-host.json"))
     }
     await this.#createMainWindow()
   }

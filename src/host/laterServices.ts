@@ -9,10 +9,6 @@ const SENTENCES: readonly (readonly [sentence: string, names: readonly RequestNa
     ["video.load", "video.save", "video.endpoint", "video.openWindow", "video.setAlwaysOnTop"],
   ],
   ["此版本尚不支持检查更新。", ["updates.check", "updates.reply"]],
-  ["此版本尚不支持内置地图图源。", ["maps.tile"]],
-  ["此版本尚不支持脚本库。", ["luaLibrary.load", "luaLibrary.save", "luaLibrary.fetchSource"]],
-  ["此版本尚不支持日志下载目录。", ["logs.getDirectory", "logs.chooseDirectory", "logs.save"]],
-  ["此版本尚不支持快照文件。", ["openSnapshotFile", "saveSnapshotLibrary", "saveSnapshotBackup"]],
   [
     "此版本尚不支持固件刷写。",
     [

@@ -57,7 +57,17 @@ test("a packaged build ignores the developer's settings", async () => {
   expect(readStartOptions([], environment, folder)).toEqual({
     userDataFolder: expect.stringMatching(/[\\/]Nimbrel$/),
     contentRoot: join(folder, "web", "dist"),
+    serviceOrigin: "",
+    packaged: expect.objectContaining({ resourcesFolder: join(folder, "resources") }),
     developerTools: false,
     headless: false,
   })
+})
+
+test.each([
+  ["https://service.example:8443/", "https://service.example:8443"],
+  ["http://service.example", ""],
+  ["service.example", ""],
+])("takes %s as the service's origin %j", (NIMBREL_SERVICE_ORIGIN, origin) => {
+  expect(readStartOptions([], { NIMBREL_SERVICE_ORIGIN }, folder).serviceOrigin).toBe(origin)
 })

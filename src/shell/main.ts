@@ -5,6 +5,7 @@ import "../ui/styles/index.css"
 import "./styles/index.css"
 import { loadWorkbook } from "../metadata/workbookData"
 import { browserScheduler } from "../runtime/browserScheduler"
+import { createMapSettingsForm } from "../screens/mapSettings/MapSettingsForm"
 import { drawCorvaneAttitude } from "../ui/attitudeDial"
 import { dialogs } from "../ui/dialogs"
 import { installKeyboard } from "../ui/keyboard"
@@ -36,6 +37,7 @@ installUpdateDialog(globalThis.nimbrelDesktop?.updates)
 globalThis.corvanePatchHTML = corvanePatchHTML
 globalThis.corvaneDialogs = dialogs
 globalThis.drawCorvaneAttitude = drawCorvaneAttitude
+globalThis.corvaneMapSettingsUI = createMapSettingsForm()
 
 const platform = createBrowserPlatform()
 const controllers = createControllers()
@@ -67,7 +69,7 @@ async function startShell(live: CorvaneLive): Promise<void> {
     createSettingsPage({
       appearance,
       version: APP_VERSION,
-      mapSettings: () => undefined,
+      mapSettings: () => globalThis.corvaneMapSettingsUI,
       checkForUpdates: live.checkForUpdates,
       openFirmware: () => (views.has("firmware") ? openPage("firmware") : undefined),
     }),

@@ -9,7 +9,8 @@ import { listen } from "./listen"
 
 let folder: string
 let host: LocalWebHost
-const start = () => startLocalWebHost(join(folder, "site"), join(folder, "port.json"))
+const start = () =>
+  startLocalWebHost({ contentRoot: join(folder, "site"), serviceOrigin: "" }, join(folder, "port.json"))
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "corvane-web-"))

@@ -3,12 +3,14 @@ import { access, readFile } from "node:fs/promises"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import { join, resolve, sep } from "node:path"
 import { errorText } from "../../basics/errorText"
-import { CONTENT_SECURITY_POLICY } from "./contentSecurityPolicy"
+import { MAP_PAGES_PATH, serveMapPage } from "../maps/MapPageProxy"
+import { contentSecurityPolicy } from "./contentSecurityPolicy"
 import { contentTypeFor } from "./contentTypes"
 import { serveFeedbackDeviceInfo } from "./feedbackDevice"
 import { listenOnRememberedPort } from "./rememberedPort"
 
 export type LocalWebHost = { readonly url: string; readonly close: () => Promise<void> }
+export type WebSite = { readonly contentRoot: string; readonly serviceOrigin: string }
 
 /** A window shows this page until its bridge is ready. It is dark, like the interface that follows. */
 export const OPENING_PATH = "/window-opening"
@@ -20,12 +22,13 @@ const HASHED_NAME = /[\\/]assets[\\/][^\\/]*-(?=[\w-]*[A-Z0-9])[\w-]{8}\.\w+$/
 const ONE_YEAR = "public, max-age=31536000, immutable"
 
 /** Fails when the folder holds no built interface. */
-export async function startLocalWebHost(contentRoot: string, portFile: string): Promise<LocalWebHost> {
+export async function startLocalWebHost(site: WebSite, portFile: string): Promise<LocalWebHost> {
+  const { contentRoot } = site
   await access(join(contentRoot, "index.html")).catch(() => {
     throw new Error(`The interface is not built in ${contentRoot}: run "npm run build", then start again.`)
   })
   const server = createServer((request, response) => {
-    routeWebHostRequest(contentRoot, request, response).catch(failure => {
+    routeWebHostRequest(site, request, response).catch(failure => {
       response.writeHead(500, { "content-type": "text/plain; charset=utf-8" })
       response.end(errorText(failure, "Unknown web host error."))
     })
@@ -42,12 +45,13 @@ export async function startLocalWebHost(contentRoot: string, portFile: string): 
 }
 
 export async function routeWebHostRequest(
-  contentRoot: string,
+  { contentRoot, serviceOrigin }: WebSite,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
   const target = request.url ?? "/"
   if (target === "/feedback-device") return serveFeedbackDeviceInfo(request, response)
+  if (target.startsWith(MAP_PAGES_PATH)) return serveMapPage(serviceOrigin, request, response)
   const path = target.replace(/[?#].*$/s, "")
   if (path === OPENING_PATH) return answer(response, "index.html", OPENING_PAGE)
   const file = resolve(contentRoot, `.${path === "" || path === "/" ? "/index.html" : path}`)
@@ -74,7 +78,7 @@ function answer(response: ServerResponse, file: string, body: Buffer | string): 
     "content-type": contentTypeFor(file),
     // The address stays the same from start to start, so a file that keeps its name must be asked for again.
     "cache-control": HASHED_NAME.test(file) ? ONE_YEAR : "no-cache",
-    "content-security-policy": CONTENT_SECURITY_POLICY,
+    "content-security-policy": contentSecurityPolicy(`http://localhost:${response.req.socket.localPort}`),
     "x-frame-options": "DENY",
     "x-content-type-options": "nosniff",
   })

@@ -16,10 +16,12 @@ export class ChromiumWindow implements DesktopWindow {
   readonly address: string
   readonly #session: DevToolsSession
   readonly #targetId: string
+  readonly #title: string
   readonly #closeListeners: (() => void)[] = []
   #currentAddress = ""
 
-  constructor(session: DevToolsSession, targetId: string, { address, bridge }: WindowOptions) {
+  constructor(session: DevToolsSession, targetId: string, { address, bridge, title }: WindowOptions) {
+    this.#title = title
     this.#session = session
     this.#targetId = targetId
     this.address = address
@@ -45,6 +47,31 @@ export class ChromiumWindow implements DesktopWindow {
       await this.#session.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } })
     }
     await this.#session.send("Page.bringToFront")
+  }
+
+  async evaluate(expression: string, { asUser = false } = {}): Promise<unknown> {
+    const { result, exceptionDetails } = await this.#session.send("Runtime.evaluate", {
+      expression,
+      userGesture: asUser,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (!exceptionDetails) return result.value
+    // What follows the first line is the stack.
+    throw new Error(exceptionDetails.exception?.description?.split("\n")[0] ?? exceptionDetails.text)
+  }
+
+  /** A browser's window has no bar in the taskbar, but its title stands there. */
+  setProgress(ratio: number | undefined): void {
+    const prefix = ratio === undefined ? "" : `${Math.floor(ratio * 100)}% · `
+    // The page may be between two documents. The next one brings its own title.
+    this.#setTitle(prefix + this.#title).catch(() => undefined)
+  }
+
+  onNewPage(listener: () => void): void {
+    this.#session.on("Page.lifecycleEvent", ({ name, frameId }) => {
+      if (frameId === this.#targetId && (name === "init" || name === "load")) listener()
+    })
   }
 
   /** Shows the window's page, guarded and with its bridge. Resolves when it has loaded. */
@@ -75,8 +102,11 @@ export class ChromiumWindow implements DesktopWindow {
     await loaded
     // Without this, going back would show the empty page that the window began with.
     await session.send("Page.resetNavigationHistory")
-    const title = JSON.stringify(options.title)
-    await session.send("Runtime.evaluate", { expression: `document.title = ${title}` })
+    await this.#setTitle(this.#title)
+  }
+
+  async #setTitle(title: string): Promise<void> {
+    await this.evaluate(`document.title = ${JSON.stringify(title)}`)
   }
 
   #followAddress(): void {

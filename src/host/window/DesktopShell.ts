@@ -13,6 +13,12 @@ export type WindowOptions = {
 export type DesktopWindow = BridgeWindow & {
   /** Brings the window to the front. */
   readonly show: () => Promise<void>
+  /** Runs an expression in the page and answers its value, once settled. `asUser`: as if after a click. */
+  readonly evaluate: (expression: string, options?: { readonly asUser?: boolean }) => Promise<unknown>
+  /** Shows how far long work is, from 0 to 1, also while the window is hidden. Nothing takes that away. */
+  readonly setProgress: (ratio: number | undefined) => void
+  /** A new document has replaced the page, as after a reload. Told when it begins, and again when it has loaded. */
+  readonly onNewPage: (listener: () => void) => void
 }
 
 export type DesktopShell = {

@@ -1,0 +1,40 @@
+// Fetches a script from the web for the page, which may not. Redirects are followed here, one by one, so that each
+// address is checked and none leads away from HTTPS.
+import { discardDownload, readDownload } from "../web/download"
+import { MAX_SCRIPT_BYTES } from "./LuaLibraryStore"
+
+const MAX_ADDRESS_LENGTH = 8192
+const MAX_REDIRECTS = 5
+const TIMEOUT_MS = 20_000
+const REDIRECTS = [301, 302, 303, 307, 308]
+
+export async function fetchLuaSource(text: unknown, http = fetch): Promise<string> {
+  if (typeof text !== "string" || text.length > MAX_ADDRESS_LENGTH) throw new Error("脚本 URL 无效。")
+  let address = new URL(text)
+  const signal = AbortSignal.timeout(TIMEOUT_MS)
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    if (address.protocol !== "https:" || address.username || address.password) {
+      throw new Error("仅支持不含账号密码的 HTTPS URL。")
+    }
+    if (redirects === 0 && !/\.lua$/i.test(address.pathname)) throw new Error("URL 必须指向 .lua 文件。")
+    const response = await http(address, { redirect: "manual", credentials: "omit", signal })
+    if (response.ok) return readScript(response, signal)
+    await discardDownload(response)
+    if (!REDIRECTS.includes(response.status)) throw new Error(`检索失败：HTTP ${response.status}`)
+    const location = response.headers.get("location")
+    if (!location) throw new Error("重定向地址缺失。")
+    address = new URL(location, address)
+  }
+  throw new Error("脚本地址重定向次数过多。")
+}
+
+async function readScript(response: Response, signal: AbortSignal): Promise<string> {
+  if (!response.body) throw new Error("响应为空。")
+  const limits = { maxBytes: MAX_SCRIPT_BYTES, tooLarge: "脚本不能超过 512 KiB。", signal }
+  const script = new TextDecoder("utf-8", { fatal: true }).decode(await readDownload(response, limits))
+  // Code hosts answer the address of a file with a web page about it.
+  if (script.trim() === "" || script.includes("\0") || /^\s*<(!doctype|html)/i.test(script)) {
+    throw new Error("该地址未返回有效的 Lua 文本。")
+  }
+  return script
+}

@@ -1,0 +1,59 @@
+// Files that are only ever replaced whole. The new text goes into a file beside the old one and is then moved over
+// it, so a write that fails leaves the old one as it was. Writes to one path wait for each other, since they all
+// pass through the same temporary name.
+import { mkdir, open, readFile, rename, rm } from "node:fs/promises"
+import { dirname, resolve } from "node:path"
+
+export const OWNER_ONLY = 0o600
+
+/** By path, the last write that is under way. It never rejects: a failure doesn't hold up the next. */
+const lastWrites = new Map<string, Promise<void>>()
+
+export function replaceFile(path: string, text: string): Promise<void> {
+  const file = resolve(path)
+  const written = (lastWrites.get(file) ?? Promise.resolve()).then(() => writeWhole(file, text))
+  const settled = written
+    .catch(() => undefined)
+    .then(() => {
+      if (lastWrites.get(file) === settled) lastWrites.delete(file)
+    })
+  lastWrites.set(file, settled)
+  return written
+}
+
+/** Sees what every earlier `replaceFile` has written. Nothing when there is no such file. */
+export async function readReplacedFile(path: string): Promise<string | undefined> {
+  await lastWrites.get(resolve(path))
+  try {
+    return await readFile(path, "utf8")
+  } catch (failure) {
+    if (hasCode(failure, "ENOENT")) return undefined
+    throw failure
+  }
+}
+
+/** For whoever is about to end the process. */
+export async function finishReplacing(): Promise<void> {
+  await Promise.all(lastWrites.values())
+}
+
+export const hasCode = (failure: unknown, code: string): boolean =>
+  failure instanceof Error && "code" in failure && failure.code === code
+
+async function writeWhole(file: string, text: string): Promise<void> {
+  const temporary = `${file}.tmp`
+  await mkdir(dirname(file), { recursive: true })
+  // One that is left over would keep its own permissions, and a link would lead elsewhere.
+  await rm(temporary, { force: true })
+  const handle = await open(temporary, "wx", OWNER_ONLY)
+  try {
+    await handle.writeFile(text)
+    await handle.sync()
+    await handle.close()
+    await rename(temporary, file)
+  } catch (failure) {
+    await handle.close().catch(() => undefined)
+    await rm(temporary, { force: true }).catch(() => undefined)
+    throw failure
+  }
+}
