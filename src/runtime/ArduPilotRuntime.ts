@@ -37,8 +37,8 @@ import { pageFrames, type RequestFrame, SnapshotNotifier } from "./SnapshotNotif
 import type { SigningDomain } from "./signing/SigningDomain"
 import type { TelemetryDomain } from "./telemetry/TelemetryDomain"
 
-/** So long a turning motor may take to hear and answer the stop before the link goes. */
-const MOTOR_STOP_MS = 1000
+/** So long the vehicle may take to hear and answer last words, such as the stop of a motor, before the link goes. */
+const LAST_WORDS_MS = 1000
 
 export type RuntimeOptions = RuntimeDomainOptions & {
   /** The page's own clock and pace when absent. */
@@ -52,6 +52,7 @@ export class ArduPilotRuntime {
   readonly #notifier: SnapshotNotifier
   readonly #domains: RuntimeDomains
   readonly #snapshots: SnapshotBuilder
+  readonly #lastWords: Promise<unknown>[] = []
 
   constructor(session: MavlinkSession, defaultMetadata: VehicleMetadata, options: RuntimeOptions = {}) {
     this.#session = session
@@ -102,8 +103,13 @@ export class ArduPilotRuntime {
     return this.#domains.connection.connect()
   }
 
+  /** The disconnect that follows waits for this, briefly. */
+  keepOpenFor(lastWords: Promise<unknown>): void {
+    this.#lastWords.push(lastWords)
+  }
+
   async disconnect(): Promise<void> {
-    await this.#stopMotors()
+    await this.#finishLastWords()
     await this.#domains.connection.disconnect()
   }
 
@@ -114,14 +120,13 @@ export class ArduPilotRuntime {
     this.#session.destroy()
   }
 
-  async #stopMotors(): Promise<void> {
-    await new Promise<void>(resolve => {
-      const timer = this.#scheduler.schedule(resolve, MOTOR_STOP_MS)
-      const stopped = () => {
+  #finishLastWords(): Promise<void> {
+    return new Promise(resolve => {
+      const timer = this.#scheduler.schedule(resolve, LAST_WORDS_MS)
+      void Promise.allSettled([this.#domains.motorTest.stop(), ...this.#lastWords.splice(0)]).then(() => {
         timer.cancel()
         resolve()
-      }
-      this.#domains.motorTest.stop().then(stopped, stopped)
+      })
     })
   }
 

@@ -48,6 +48,8 @@ addEventListener("beforeunload", event => {
 
 const live = createFacade(controllers, createConnection(controllers, platform))
 globalThis.corvaneLive = live
+// A window that closes or reloads ends its link as a disconnect does: motors stop, and last words are said.
+addEventListener("pagehide", () => void live.disconnect(false, true))
 void startShell(live)
 // The window does not wait for it: until it is there, and if it fails, writing parameters is blocked and says why.
 void loadWorkbook()

@@ -5,8 +5,9 @@
 //     createScreen({
 //       follow: [battery],
 //       draw: () => batteryPage(battery.getSnapshot()),
-//       on: { "change [data-param]": field => battery.setAndApply(field.dataset.param, field.value) },
+//       actions: { "click #discard": () => battery.discard() },
 //     })
+import { errorText } from "../basics/errorText"
 import type { ConfirmOptions, PageView, SnapshotSource } from "../contracts/pages"
 import { dialogs } from "./dialogs"
 import type { Markup } from "./html"
@@ -22,11 +23,16 @@ export type EventElement = HTMLElement & {
 /** "<event> <selector>": called with the element that the selector names, wherever in it the event began. */
 export type ScreenEvents = Readonly<Record<string, (element: EventElement, event: Event) => void>>
 
+/** Like events, but each may wait and may fail. See `act` of a screen. */
+export type ScreenActions = Readonly<Record<string, (element: EventElement, event: Event) => unknown>>
+
 export type ScreenOptions = {
   /** Whatever a change must be drawn of. */
   readonly follow: readonly Pick<SnapshotSource<unknown>, "subscribe">[]
   readonly draw: (variant: string | undefined) => Markup
   readonly on?: ScreenEvents
+  /** When the action of a "change" has ended, its control shows what the markup says: a refused value springs back. */
+  readonly actions?: ScreenActions
   /** After each drawing: the place to fill canvases and maps. */
   readonly drawn?: (root: HTMLElement) => void
   /** When the screen is shown; what it returns runs when the screen is left. */
@@ -39,6 +45,13 @@ export type Screen = PageView & {
   readonly redraw: () => void
   /** Asks the user. A screen that is left takes its question along, answered with false. */
   readonly ask: (message: string, options?: ConfirmOptions) => Promise<boolean>
+  /** Runs what a control starts, keeps the words of its failure, and draws afterwards. Never fails itself. */
+  readonly act: (action: () => unknown) => Promise<void>
+  /** Why the last action failed, for the feedback line. Empty once another begins, or the screen is left. */
+  readonly failure: () => string
+  readonly clearFailure: () => void
+  /** Aborts when the screen is left; aborted already while it isn't shown. For dialogs and other waits. */
+  readonly left: () => AbortSignal
 }
 
 type Shown = {
@@ -48,6 +61,9 @@ type Shown = {
   frame: number | undefined
   readonly leave: (() => void)[]
   readonly left: AbortController
+  failure: string
+  /** Fields whose action has ended, with the text that it was given. */
+  readonly answered: Map<HTMLInputElement, string>
 }
 
 /** These events don't rise through the page. They are caught on their way down. */
@@ -60,6 +76,8 @@ export function createScreen(options: ScreenOptions): Screen {
     screen.frame = undefined
     corvanePatchHTML(screen.root, options.draw(screen.variant))
     options.drawn?.(screen.root)
+    for (const [field, given] of screen.answered) if (field.value === given) field.value = field.defaultValue
+    screen.answered.clear()
   }
   const redraw = () => {
     const screen = shown
@@ -73,6 +91,28 @@ export function createScreen(options: ScreenOptions): Screen {
       screen.frame = requestAnimationFrame(() => drawNow(screen))
     })
   }
+  const act = async (action: () => unknown) => {
+    const screen = shown
+    if (screen) screen.failure = ""
+    redraw()
+    try {
+      await action()
+    } catch (failure) {
+      if (screen) screen.failure = errorText(failure, "操作失败。")
+    }
+    redraw()
+  }
+  const asHandler =
+    (action: ScreenActions[string]): ScreenEvents[string] =>
+    async (element, event) => {
+      const given = element.value ?? ""
+      await act(() => action(element, event))
+      if (event.type === "change" && isTypedInto(element)) shown?.answered.set(element, given)
+    }
+  const handlers = [
+    ...Object.entries(options.on ?? {}),
+    ...Object.entries(options.actions ?? {}).map(([name, action]) => [name, asHandler(action)] as const),
+  ]
   const unmount = () => {
     if (!shown) return
     const { frame, leave, left, root } = shown
@@ -94,9 +134,18 @@ export function createScreen(options: ScreenOptions): Screen {
       const root = document.createElement("div")
       root.className = "page"
       container.replaceChildren(root)
-      shown = { container, root, variant, frame: undefined, leave: [], left: new AbortController() }
+      shown = {
+        container,
+        root,
+        variant,
+        frame: undefined,
+        leave: [],
+        left: new AbortController(),
+        failure: "",
+        answered: new Map(),
+      }
       for (const source of options.follow) shown.leave.push(source.subscribe(redraw))
-      for (const [name, handler] of Object.entries(options.on ?? {}))
+      for (const [name, handler] of handlers)
         listen(root, name, (element, event) => {
           if (event.type === "input") redrawAfterTyping()
           handler(element, event)
@@ -109,9 +158,18 @@ export function createScreen(options: ScreenOptions): Screen {
     redraw,
     ask: (message, question = {}) =>
       shown ? dialogs.confirm(message, { ...question, signal: shown.left.signal }) : Promise.resolve(false),
+    act,
+    failure: () => shown?.failure ?? "",
+    clearFailure: () => {
+      if (shown) shown.failure = ""
+    },
+    left: () => shown?.left.signal ?? AbortSignal.abort(),
     ...(options.locked ? { locked: options.locked } : {}),
   }
 }
+
+const isTypedInto = (element: Element): element is HTMLInputElement =>
+  element instanceof HTMLInputElement && !["checkbox", "radio", "file"].includes(element.type)
 
 function listen(root: HTMLElement, name: string, handler: ScreenEvents[string]): void {
   const [event = "", ...selector] = name.split(" ")

@@ -1,4 +1,5 @@
 // The host's one table of open links, by the id that the page chose.
+import { setTimeout as pause } from "node:timers/promises"
 import type { NativeSocketOpenOptions } from "../../contracts/desktop"
 import type { TransportStatus } from "../../contracts/link"
 import { createNativeTransport } from "./createNativeTransport"
@@ -9,7 +10,14 @@ export type SocketListeners = {
   readonly onStatus: (status: TransportStatus) => void
 }
 
-type OpenSocket = { readonly transport: NativeTransport; readonly stops: readonly (() => void)[] }
+type OpenSocket = {
+  readonly transport: NativeTransport
+  readonly stops: readonly (() => void)[]
+  lastSend?: Promise<void>
+}
+
+/** What a page sends as it closes may be the stop of a motor. So long it may take to leave. */
+const LAST_SEND_MS = 300
 
 export class NativeSocketManager {
   readonly #open = new Map<string, OpenSocket>()
@@ -36,7 +44,8 @@ export class NativeSocketManager {
   async send(id: string, bytes: Uint8Array): Promise<void> {
     const socket = this.#open.get(id)
     if (!socket) throw new Error(`Unknown native socket ${id}.`)
-    await socket.transport.send(bytes)
+    socket.lastSend = socket.transport.send(bytes)
+    await socket.lastSend
   }
 
   setPaused(id: string, paused: boolean): void {
@@ -49,6 +58,7 @@ export class NativeSocketManager {
     if (!socket) return
     this.#open.delete(id)
     for (const stop of socket.stops) stop()
+    if (socket.lastSend) await Promise.race([socket.lastSend.catch(() => undefined), pause(LAST_SEND_MS)])
     await socket.transport.disconnect().catch(() => undefined)
   }
 

@@ -5,15 +5,18 @@
 // writing goes on only while it is still the same.
 
 import { errorText } from "../../basics/errorText"
-import { ListenerSet } from "../../basics/ListenerSet"
-import { sameItems, withoutUndefined } from "../../basics/records"
-import type { ExpertSwitch, PageController } from "../../contracts/pages"
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
+import type { ParameterDefinition } from "../../contracts/profiles"
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { NO_DRAFTS, withoutDraft } from "../../editing/drafts"
+import { EditingController, type EditingRuntime } from "../../editing/EditingController"
+import { type Guard, guardText, isLinkUp, refuse } from "../../editing/guards"
+import type { TurnEnd } from "../../editing/VehicleController"
+import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
-import { watchWorkbook, workbookState } from "../../metadata/workbookData"
-import { isLinkUp, isVehicleBusy } from "../../parameters/drafts/toolGate"
+import { orderDraftsByEnableGate } from "../../parameters/drafts/writeOrder"
 import { parameterReference, vehicleReference } from "../../parameters/tableReference"
 import { parameterValuesEqual, shortestValueText } from "../../parameters/values"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -21,110 +24,87 @@ import { type ImportedParameter, type ParameterImportFile, readImportFile } from
 import { type ParameterImportPreview, previewImport } from "./importPreview"
 import type { ParameterFileCodec, ParameterFileFormat } from "./ParameterFileCodec"
 import { referenceKey, TableReferences } from "./TableReferences"
-import { tableGateText } from "./tableGate"
+import { tableGuard } from "./tableGate"
 import { countGroups, listRows, type ParameterTableRow, withDraft } from "./tableRows"
-import { explainExclusion, judgeDraft, ownEntry } from "./tableRules"
+import { explainExclusion, judgeDraft } from "./tableRules"
 import {
   type Draft,
   FIRST_STATE,
   IDLE,
-  NO_DRAFTS,
   type ParameterTableReview,
   type ParameterTableSnapshot,
   type TableState,
 } from "./tableState"
-import { type PlannedDraft, writeDrafts } from "./writeDrafts"
 
-export type ParameterTableRuntime = Pick<
-  ArduPilotRuntime,
-  | "getSnapshot"
-  | "subscribe"
-  | "requestParameterList"
-  | "waitForParameterSync"
-  | "setParameter"
-  | "parameterRangeConfirmationAvailable"
->
+export type ParameterTableRuntime = EditingRuntime &
+  Pick<ArduPilotRuntime, "requestParameterList" | "waitForParameterSync">
+
+type PlannedDraft = {
+  readonly id: string
+  readonly value: number
+  readonly before: number
+  readonly definition?: ParameterDefinition
+}
 
 const REFRESH_IDLE_TIMEOUT_MS = 30_000
 
-export class ParameterTableModel
-  implements PageController<ParameterTableSnapshot, ParameterTableRuntime>, ExpertSwitch
-{
+export class ParameterTableModel extends EditingController<
+  TableState,
+  ParameterTableSnapshot,
+  ParameterTableRuntime
+> {
   readonly #files: ParameterFileCodec
   readonly #references = new TableReferences()
-  readonly #listeners = new ListenerSet<void>()
-  #runtime: ParameterTableRuntime | undefined
-  #unfollow = () => {}
-  #vehicle: RuntimeSnapshot | undefined
-  #stopRequested = false
-  #shown: ParameterTableSnapshot | undefined
-  #rows: { readonly madeFrom: readonly unknown[]; readonly list: readonly ParameterTableRow[] } | undefined
   readonly #draftRows = new WeakMap<Draft, Record<"madeFrom" | "row", ParameterTableRow>>()
-  #state = FIRST_STATE
+  readonly #plainRows = oncePerTable(vehicle =>
+    vehicle ? listRows(vehicle.parameters, id => this.#references.lookup(id, vehicle)) : [],
+  )
+  #stopRequested = false
 
   constructor(files: ParameterFileCodec) {
+    super(FIRST_STATE)
     this.#files = files
-    watchWorkbook(() => this.#publish())
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
-
-  readonly getSnapshot = (): ParameterTableSnapshot => {
-    this.#shown ??= this.#describe()
-    return this.#shown
+  get revision(): number {
+    return this.state.revision
   }
 
-  // ---- The link
-
-  attach(runtime: ParameterTableRuntime): void {
-    if (this.#runtime === runtime) return
-    this.detach()
-    this.#runtime = runtime
-    this.#unfollow = runtime.subscribe(snapshot => {
-      const before = this.#vehicle
-      this.#vehicle = snapshot
-      if (!before || hasTableChanged(before, snapshot)) this.#publish()
-    })
+  override setExpertMode(expert: boolean): void {
+    if (expert === this.expert) return
+    super.setExpertMode(expert)
+    this.#change({})
   }
 
-  detach(): void {
-    this.#unfollow()
-    this.#unfollow = () => {}
-    this.#runtime = undefined
-    this.#vehicle = undefined
-    this.#stopRequested = true
+  protected override onTurnEnded(why: TurnEnd): TableState {
     this.#references.clear()
-    this.#change({ drafts: NO_DRAFTS, imported: undefined, rebootRequired: false, ...IDLE, note: "" })
-  }
-
-  setExpertMode(expert: boolean): void {
-    if (expert === this.#state.expert) return
-    if (!expert) this.#stopRequested = true
-    this.#change({ expert })
+    const { revision, skipPortable, pending, drafts } = this.state
+    const hasLostDrafts = why === "vehicle-changed" && drafts.size > 0
+    const note = hasLostDrafts ? "飞控已重启或更换，未写入的预修改已清除。" : ""
+    return { ...FIRST_STATE, revision: revision + 1, skipPortable, pending, note }
   }
 
   // ---- Drafts
 
   stage(id: string, text: string): void {
     const { snapshot } = this.#ready()
-    const entry = ownEntry(snapshot, id)
+    const entry = parametersById(snapshot).get(id)
     if (!entry) throw new Error(`飞控未提供 ${id}。`)
     const { readOnly, volatile } = this.#references.lookup(id, snapshot)
     if (readOnly || volatile) throw new Error(`${id} 由固件管理，不能修改。`)
-    const drafts = new Map(this.#state.drafts).set(id, this.#draft(entry, text, snapshot))
+    const drafts = new Map(this.state.drafts).set(id, this.#draft(entry, text, snapshot))
     this.#change({ drafts, error: "", note: "" })
   }
 
   /** One draft, or all. */
   discard(id?: string): void {
-    if (this.#state.busy) throw new Error("请等待当前写入结束。")
-    const drafts = new Map(id === undefined ? [] : this.#state.drafts)
-    if (id !== undefined) drafts.delete(id)
+    if (this.state.busy) throw new Error("请等待当前写入结束。")
+    const drafts = id === undefined ? NO_DRAFTS : withoutDraft(this.state.drafts, id)
     this.#change({ drafts, error: "", note: "" })
   }
 
   setSkipPortable(skipPortable: boolean): void {
-    if (this.#state.busy) throw new Error("请等待操作结束。")
+    if (this.state.busy) throw new Error("请等待操作结束。")
     this.#change({ skipPortable })
   }
 
@@ -137,18 +117,19 @@ export class ParameterTableModel
   }
 
   clearImport(): void {
-    if (!this.#state.busy) this.#update({ imported: undefined })
+    if (!this.state.busy) this.update({ imported: undefined })
   }
 
   /** Turns the loaded file's changes into drafts. */
   stageImport(): void {
     const { snapshot, context } = this.#ready()
-    const { imported } = this.#state
+    const { imported } = this.state
     if (!imported) throw new Error("请先选择参数文件。")
     const { rows } = this.#preview(imported, snapshot)
-    const drafts = new Map(this.#state.drafts)
+    const drafts = new Map(this.state.drafts)
     for (const { id, value, status } of rows) {
-      const entry = status === "changed" || status === "invalid" ? ownEntry(snapshot, id) : undefined
+      const entry =
+        status === "changed" || status === "invalid" ? parametersById(snapshot).get(id) : undefined
       if (entry) drafts.set(id, this.#draft(entry, shortestValueText(value), snapshot))
     }
     const missing: readonly ImportedParameter[] = rows.filter(row => row.status === "missing")
@@ -165,13 +146,13 @@ export class ParameterTableModel
   /** Looks through the parameters again that the vehicle lacked before its restart. */
   retryMissing(): void {
     const { context } = this.#ready()
-    const { pending } = this.#state
+    const { pending } = this.state
     if (pending && pending.vehicle !== context.vehicle) throw new Error("待补写文件与当前机型不一致。")
     this.#change({ imported: pending })
   }
 
   dismissMissing(): void {
-    this.#update({ pending: undefined })
+    this.update({ pending: undefined })
   }
 
   export(format: ParameterFileFormat): {
@@ -179,11 +160,10 @@ export class ParameterTableModel
     readonly text: string
     readonly count: number
   } {
-    const snapshot = this.#runtime?.getSnapshot()
+    const snapshot = this.vehicle
     if (!isLinkUp(snapshot) || snapshot.parameterStats.status !== "complete")
       throw new Error("请先完整读取当前飞控参数。")
-    const own = snapshot.parameters.filter(entry => entry.aliasedFrom === undefined)
-    const ids = new Set(own.map(({ id }) => id).filter(id => !this.#exclusion(id, snapshot)))
+    const ids = new Set([...parametersById(snapshot).keys()].filter(id => !this.#exclusion(id, snapshot)))
     const vehicle = vehicleReference(snapshot)?.vehicle ?? snapshot.vehicle?.vehicle ?? "Unknown"
     const text = this.#files.export(snapshot, ids, format)
     return { name: `parameters-${vehicle}.${format}`, text, count: ids.size }
@@ -192,15 +172,16 @@ export class ParameterTableModel
   // ---- Reading and writing
 
   async refresh(): Promise<void> {
-    const runtime = this.#runtime
-    if (!runtime || this.#state.busy) throw new Error("请连接飞控或等待当前操作结束。")
-    this.#update({ busy: true, progress: "重新读取参数表…", error: "" })
+    const { runtime } = this
+    const isCurrent = this.joinTurn()
+    if (!runtime || this.state.busy) throw new Error("请连接飞控或等待当前操作结束。")
+    this.update({ busy: true, progress: "重新读取参数表…", error: "" })
     try {
       await runtime.requestParameterList({ fresh: true })
       await runtime.waitForParameterSync({ timeoutMs: REFRESH_IDLE_TIMEOUT_MS })
-      if (runtime === this.#runtime) this.#update(IDLE)
+      if (isCurrent()) this.update(IDLE)
     } catch (error) {
-      if (runtime === this.#runtime) this.#update({ ...IDLE, error: errorText(error, "参数读取失败。") })
+      if (isCurrent()) this.update({ ...IDLE, error: errorText(error, "参数读取失败。") })
     }
   }
 
@@ -223,48 +204,43 @@ export class ParameterTableModel
   /** The write under way ends first. */
   cancel(): void {
     this.#stopRequested = true
-    this.#update({ note: "将在当前参数回读结束后停止。" })
+    this.update({ note: "将在当前参数回读结束后停止。" })
   }
 
   async apply(token: number): Promise<void> {
-    const { runtime, snapshot } = this.#ready()
-    if (token !== this.#state.revision) throw new Error("预修改、模式或连接已变化，请重新确认。")
+    const { snapshot } = this.#ready()
+    if (token !== this.state.revision) throw new Error("预修改、模式或连接已变化，请重新确认。")
     const plan = this.review().rows.map(({ id, value }) => this.#plan(id, value, snapshot))
     this.#stopRequested = false
-    this.#update({ ...IDLE, busy: true, note: "" })
-    let confirmed = 0
-    const isHere = () => runtime === this.#runtime
-    try {
-      await writeDrafts(
-        {
-          getSnapshot: () => runtime.getSnapshot(),
-          gateText: vehicle => this.#gateText(vehicle),
-          mayGoOn: () => isHere() && token === this.#state.revision && !this.#stopRequested,
-          validate: (id, value, vehicle) => this.#judgeId(id, String(value), vehicle),
-          reference: (id, vehicle) => parameterReference(vehicle, id),
-          write: (id, value, tableReference) =>
-            runtime.setParameter(id, value, withoutUndefined({ tableReference })),
-          onProgress: progress => this.#update({ progress }),
-          onConfirmed: ({ id, definition }) => {
-            if (!isHere()) return
-            confirmed++
-            const drafts = new Map(this.#state.drafts)
-            drafts.delete(id)
-            const rebootRequired = this.#state.rebootRequired || definition?.rebootRequired === true
-            this.#update({ drafts, rebootRequired })
-          },
-        },
-        plan,
-      )
-      if (isHere()) this.#update({ ...IDLE, note: this.#tellSuccess(confirmed) })
-    } catch (error) {
-      const reason = errorText(error, "写入失败。")
-      if (isHere()) this.#update({ ...IDLE, error: `已确认 ${confirmed} 项，其余预修改保留。${reason}` })
-    }
+    const outcome = await this.writeRun({
+      items: orderDraftsByEnableGate(plan),
+      guard: [
+        [() => token === this.state.revision && !this.#stopRequested, "写入已停止。"],
+        ...this.#guard(),
+      ],
+      check: ({ id, value }, vehicle) => {
+        const entry = parametersById(vehicle).get(id)
+        refuse(entry ? this.#judge(entry, String(value), vehicle) : `${id} 已不在飞控参数表中。`)
+      },
+      options: ({ id }, vehicle) => withoutUndefined({ tableReference: parameterReference(vehicle, id) }),
+      whenHeld: "write",
+      changedText: id => `${id} 在写入前发生变化。`,
+      mismatchText: id => `${id} 回读不一致，未确认写入。`,
+      onSending: ({ id }, done) => this.update({ progress: `写入并回读 ${id} · ${done} / ${plan.length}` }),
+      onConfirmed: ({ id, definition }) =>
+        this.update({
+          drafts: withoutDraft(this.state.drafts, id),
+          rebootRequired: this.state.rebootRequired || definition?.rebootRequired === true,
+        }),
+    })
+    const confirmed = outcome.confirmed.length
+    if (outcome.end === "done") this.update({ note: this.#tellSuccess(confirmed) })
+    if (outcome.end === "failed")
+      this.update({ error: `已确认 ${confirmed} 项，其余预修改保留。${outcome.reason}` })
   }
 
   #tellSuccess(confirmed: number): string {
-    const { rebootRequired, pending } = this.#state
+    const { rebootRequired, pending } = this.state
     const reboot = rebootRequired ? "部分参数需断电重启后生效。" : ""
     const missing = pending ? "请给飞控断电重启后，重新检查未找到的参数。" : ""
     return `已写入并回读确认 ${confirmed} 项。${reboot}${missing}`
@@ -272,8 +248,8 @@ export class ParameterTableModel
 
   /** Fails when the ground on which a draft was made has changed since. */
   #plan(id: string, value: number, snapshot: RuntimeSnapshot): PlannedDraft {
-    const draft = this.#state.drafts.get(id)
-    const entry = ownEntry(snapshot, id)
+    const draft = this.state.drafts.get(id)
+    const entry = parametersById(snapshot).get(id)
     if (!draft || draft.context !== referenceKey(parameterReference(snapshot, id)))
       throw new Error(`${id} 的固件或驱动上下文已变化，请重新编辑。`)
     if (!entry || !parameterValuesEqual(entry.value, draft.before, entry.paramType))
@@ -287,75 +263,62 @@ export class ParameterTableModel
   // ---- Rules
 
   /** For whatever edits: fails while editing is not possible. */
-  #ready(): {
-    readonly runtime: ParameterTableRuntime
-    readonly snapshot: RuntimeSnapshot
-    readonly context: TableReference
-  } {
-    const runtime = this.#runtime
-    const snapshot = runtime?.getSnapshot()
-    const context = snapshot && vehicleReference(snapshot)
-    const blocked = this.#gateText(snapshot)
-    if (blocked || !runtime || !snapshot || !context) throw new Error(blocked)
-    if (this.#state.busy) throw new Error("参数操作正在进行。")
-    return { runtime, snapshot, context }
+  #ready(): { readonly snapshot: RuntimeSnapshot; readonly context: TableReference } {
+    const { vehicle: snapshot } = this.pass(this.#guard())
+    const context = vehicleReference(snapshot)
+    if (this.state.busy || !context) throw new Error("参数操作正在进行。")
+    return { snapshot, context }
   }
 
-  #gateText(snapshot: RuntimeSnapshot | undefined): string {
-    const context = snapshot && vehicleReference(snapshot)
-    return tableGateText({ expert: this.#state.expert, snapshot, context, workbook: workbookState() })
+  #guard(): Guard {
+    return tableGuard(this.expert)
   }
 
   #draft(entry: ParameterEntry, text: string, snapshot: RuntimeSnapshot): Draft {
-    const begun = this.#state.drafts.get(entry.id)
+    const begun = this.state.drafts.get(entry.id)
     const context = referenceKey(parameterReference(snapshot, entry.id))
     return begun ? { ...begun, text } : { text, before: entry.value, context }
   }
 
   #judge(entry: ParameterEntry, text: string, snapshot: RuntimeSnapshot): string {
-    // A value outside of its range is no error here: the user is asked when it is written.
-    const canAsk = this.#runtime?.parameterRangeConfirmationAvailable ?? false
-    return judgeDraft(entry, text, snapshot, canAsk)
+    return judgeDraft(entry, text, snapshot, this.allowOutOfRange)
   }
 
   #judgeId(id: string, text: string, snapshot: RuntimeSnapshot): string {
-    const entry = ownEntry(snapshot, id)
+    const entry = parametersById(snapshot).get(id)
     return entry ? this.#judge(entry, text, snapshot) : `飞控未提供 ${id}。`
   }
 
   #exclusion(id: string, snapshot: RuntimeSnapshot): string {
     const reference = this.#references.lookup(id, snapshot)
-    return explainExclusion(reference, this.#state.skipPortable, this.#files.exclusion)
+    return explainExclusion(reference, this.state.skipPortable, this.#files.exclusion)
   }
 
   #preview(file: ParameterImportFile, snapshot: RuntimeSnapshot): ParameterImportPreview {
-    const entries = new Map(
-      snapshot.parameters.flatMap(entry => (entry.aliasedFrom === undefined ? [[entry.id, entry]] : [])),
-    )
     return previewImport(file, {
-      entry: id => entries.get(id),
+      entry: id => parametersById(snapshot).get(id),
       exclusion: id => this.#exclusion(id, snapshot),
       validate: (entry, text) => this.#judge(entry, text, snapshot),
-      draft: id => this.#state.drafts.get(id)?.text,
+      draft: id => this.state.drafts.get(id)?.text,
     })
   }
 
   // ---- Publishing
 
-  #describe(): ParameterTableSnapshot {
-    const vehicle = this.#vehicle
-    const { drafts, imported, pending, ...state } = this.#state
+  protected describe(vehicle: RuntimeSnapshot | undefined): ParameterTableSnapshot {
+    const { drafts, imported, pending, ...state } = this.state
     const rows = vehicle ? this.#listRows(vehicle) : []
     const counts = { staged: 0, invalid: 0, unchanged: 0, current: 0 }
     for (const { status } of rows) counts[status]++
     return {
       ...state,
+      expert: this.expert,
       rows,
       groups: countGroups(rows),
       ...withoutUndefined({ context: vehicle && vehicleReference(vehicle) }),
       connected: isLinkUp(vehicle),
       complete: vehicle?.parameterStats.status === "complete",
-      blocked: this.#gateText(vehicle),
+      blocked: guardText(this.#guard(), vehicle),
       dirtyCount: drafts.size,
       stagedCount: counts.staged,
       invalidCount: counts.invalid,
@@ -366,15 +329,10 @@ export class ParameterTableModel
 
   /** Typing changes one row; the others stay the very same records. */
   #listRows(vehicle: RuntimeSnapshot): readonly ParameterTableRow[] {
-    const context = referenceKey(vehicleReference(vehicle))
-    const madeFrom = [vehicle.parameters, context, workbookState()]
-    if (!this.#rows || !sameItems(this.#rows.madeFrom, madeFrom)) {
-      const lookup = (id: string) => this.#references.lookup(id, vehicle)
-      this.#rows = { madeFrom, list: listRows(vehicle.parameters, lookup) }
-    }
-    const { drafts } = this.#state
-    if (drafts.size === 0) return this.#rows.list
-    return this.#rows.list.map(row => {
+    const rows = this.#plainRows(vehicle)
+    const { drafts } = this.state
+    if (drafts.size === 0) return rows
+    return rows.map(row => {
       const draft = drafts.get(row.id)
       return draft ? this.#draftRow(row, draft, vehicle) : row
     })
@@ -391,30 +349,6 @@ export class ParameterTableModel
 
   /** A change of what would be written: reviews from before are void. */
   #change(changes: Partial<TableState>): void {
-    this.#update({ ...changes, revision: this.#state.revision + 1 })
+    this.update({ ...changes, revision: this.state.revision + 1 })
   }
-
-  #update(changes: Partial<TableState>): void {
-    this.#state = { ...this.#state, ...changes }
-    this.#publish()
-  }
-
-  #publish(): void {
-    this.#shown = undefined
-    this.#listeners.tell()
-  }
-}
-
-/** Telemetry arrives forty times a second; the table shows little of it. */
-function hasTableChanged(before: RuntimeSnapshot, now: RuntimeSnapshot): boolean {
-  const shown = (snapshot: RuntimeSnapshot) => [
-    snapshot.parameters,
-    isLinkUp(snapshot),
-    snapshot.parameterStats.status,
-    snapshot.vehicle?.vehicle,
-    snapshot.vehicle?.armed,
-    snapshot.hardware.board?.firmwareVersion,
-    isVehicleBusy(snapshot),
-  ]
-  return !sameItems(shown(before), shown(now))
 }

@@ -12,9 +12,9 @@ import {
   selectField,
   type TableRow,
 } from "../../ui/kit"
+import { type Page, takePage } from "../../ui/parts/paging"
 import { corvanePatchHTML } from "../../ui/patch"
 import type { ImportPreviewRow, ImportStatus, ParameterImportPreview } from "./importPreview"
-import { type Page, takePage } from "./pageState"
 import type { ParameterTableSnapshot } from "./tableState"
 
 const ROWS_PER_PAGE = 100

@@ -30,20 +30,6 @@ export const firstView: TableView = {
   exportFormat: "parm",
 }
 
-export type Page<T> = {
-  readonly items: readonly T[]
-  readonly total: number
-  /** From 0; the last one where the wanted one is gone. */
-  readonly page: number
-  readonly pages: number
-}
-
-export function takePage<T>(all: readonly T[], wanted: number, size: number): Page<T> {
-  const pages = Math.max(1, Math.ceil(all.length / size))
-  const page = Math.min(Math.max(0, wanted), pages - 1)
-  return { items: all.slice(page * size, (page + 1) * size), total: all.length, page, pages }
-}
-
 /** The rows that the view asks for, of the whole table. */
 export function filterRows(
   { rows }: Pick<ParameterTableSnapshot, "rows">,

@@ -13,7 +13,8 @@ import {
   textField,
 } from "../../ui/kit"
 import { foldCard, pageHead } from "../../ui/parts/layout"
-import { ALL_GROUPS, type Page, type TableView } from "./pageState"
+import type { Page } from "../../ui/parts/paging"
+import { ALL_GROUPS, type TableView } from "./pageState"
 import type { ParameterTableRow } from "./tableRows"
 import type { ParameterTableSnapshot } from "./tableState"
 

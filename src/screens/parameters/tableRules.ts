@@ -9,10 +9,6 @@ import { parameterReference } from "../../parameters/tableReference"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import { checkParameterValue } from "../../parameters/writes/checkValue"
 
-/** A parameter under the name that the vehicle uses, not under its other one. */
-export const ownEntry = (snapshot: RuntimeSnapshot, id: string): ParameterEntry | undefined =>
-  snapshot.parameters.find(entry => entry.id === id && entry.aliasedFrom === undefined)
-
 /** What is wrong with a typed value; empty when it may be written. */
 export function judgeDraft(
   { id, definition, paramType }: ParameterEntry,

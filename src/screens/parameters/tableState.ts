@@ -1,5 +1,7 @@
 // What the parameter table knows, and what it shows of that.
 import type { TableReference } from "../../contracts/reference"
+import { NO_DRAFTS } from "../../editing/drafts"
+import { AT_REST, type EditingState } from "../../editing/EditingController"
 import type { ParameterImportFile } from "./importFile"
 import type { ParameterImportPreview } from "./importPreview"
 import type { ParameterGroup, ParameterTableRow } from "./tableRows"
@@ -19,10 +21,8 @@ export type ParameterTableSnapshot = {
   readonly invalidCount: number
   readonly importPreview?: ParameterImportPreview
   readonly pendingMissing?: { readonly name: string; readonly ids: readonly string[] }
-} & Pick<
-  TableState,
-  "expert" | "revision" | "busy" | "progress" | "error" | "note" | "rebootRequired" | "skipPortable"
->
+  readonly expert: boolean
+} & Pick<TableState, "revision" | "busy" | "progress" | "error" | "note" | "rebootRequired" | "skipPortable">
 
 export type ParameterTableReview = {
   readonly token: number
@@ -42,16 +42,9 @@ export type Draft = {
   readonly context: string
 }
 
-export type TableState = {
-  readonly expert: boolean
+export type TableState = EditingState & {
   readonly revision: number
   readonly drafts: ReadonlyMap<string, Draft>
-  readonly busy: boolean
-  readonly progress: string
-  readonly error: string
-  readonly note: string
-  /** Something that was written takes effect after a restart only. */
-  readonly rebootRequired: boolean
   /** Files leave out what belongs to one airframe. */
   readonly skipPortable: boolean
   readonly imported: ParameterImportFile | undefined
@@ -59,17 +52,10 @@ export type TableState = {
   readonly pending: ParameterImportFile | undefined
 }
 
-export const NO_DRAFTS: ReadonlyMap<string, Draft> = new Map()
-
 export const FIRST_STATE: TableState = {
-  expert: false,
+  ...AT_REST,
   revision: 0,
   drafts: NO_DRAFTS,
-  busy: false,
-  progress: "",
-  error: "",
-  note: "",
-  rebootRequired: false,
   skipPortable: true,
   imported: undefined,
   pending: undefined,

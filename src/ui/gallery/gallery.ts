@@ -1,34 +1,47 @@
 // All parts on one page, for development: `npx vite`, then /gallery.html. The values are samples.
 import { drawCorvaneAttitude } from "../attitudeDial"
 import {
+  askText,
   bitMenu,
+  blockedLine,
   button,
   card,
+  changeList,
+  channelBar,
   checkBox,
   chip,
   createScreen,
   dataTable,
   dialogs,
   emptyState,
+  feedbackLine,
   fieldRow,
   fieldRows,
+  fileChooser,
   foldCard,
   html,
   type Markup,
   notice,
+  pagedTable,
   pageHead,
+  parameterRow,
   progress,
+  radioGroup,
   reading,
+  rebootLine,
   selectField,
+  slider,
   switchBox,
   tabs,
   textField,
+  wizardSteps,
 } from "../kit"
 
 import { posePicture } from "../posePicture"
 
 const PAGES = [
   { id: "settings", label: "设置" },
+  { id: "editing", label: "修改" },
   { id: "data", label: "数据" },
   { id: "messages", label: "提示" },
   { id: "instruments", label: "仪表" },
@@ -55,6 +68,7 @@ const POSE_NAMES = [
 ] as const
 
 let page = "settings"
+let tablePage = 0
 let multiplier = "11.06"
 
 export const gallery = createScreen({
@@ -77,6 +91,11 @@ export const gallery = createScreen({
       multiplier = field.value ?? ""
       gallery.redraw()
     },
+    "click [data-page]": ({ dataset }) => {
+      tablePage = Number(dataset.page)
+      gallery.redraw()
+    },
+    "click #prompt": () => void askText({ title: "新建文件夹", label: "名称" }),
     "click #ask": () => {
       dialogs.confirm("即将写入 2 项预修改：\nATC_RAT_RLL_P: 0.135 → 0.165\nATC_RAT_RLL_D: 0.0036 → 0.004", {
         title: "统一写入参数",
@@ -86,7 +105,60 @@ export const gallery = createScreen({
   },
 })
 
-const SECTIONS: Readonly<Record<string, () => Markup>> = { settings, data, messages, instruments }
+const SECTIONS: Readonly<Record<string, () => Markup>> = { settings, editing, data, messages, instruments }
+
+function editing(): Markup {
+  const bits = { options: SOURCES, bitmask: true }
+  return html`
+    ${blockedLine("飞控已解锁，请先上锁。")}
+    ${rebootLine("部分参数需重启飞控后生效。", button("重启飞控"))}
+    ${card(
+      { title: "参数控件", icon: "sliders" },
+      fieldRows(
+        parameterRow({
+          id: "BATT_LOW_VOLT",
+          title: "数值",
+          value: Math.fround(10.1),
+          meta: { unit: "V" },
+          help: "说明。",
+        }),
+        parameterRow({
+          id: "BATT_MONITOR",
+          title: "选项",
+          value: 99,
+          meta: { options: SOURCES },
+          state: "pending",
+        }),
+        parameterRow({ id: "BATT_OPTIONS", title: "位掩码", value: 1033, meta: bits }),
+        parameterRow({ id: "FENCE_ENABLE", title: "开关", value: 1, kind: "switch" }),
+      ),
+    )}
+    <div class="columns">
+      ${card(
+        { title: "助手", icon: "radio" },
+        html`<div class="stack">
+          ${wizardSteps(["准备", "采集", "核对"], 1)}
+          ${channelBar(1620, { label: "CH 1", marks: [1500] })} ${channelBar(undefined, { label: "CH 2" })}
+          ${slider({ value: 10, min: 0, max: 100, text: "10 %", "aria-label": "油门" })}
+          ${radioGroup("来源", "source", SOURCES, { value: 3 })}
+          ${changeList([{ id: "ATC_RAT_RLL_P", title: "横滚 P", before: Math.fround(0.135), value: 0.165 }])}
+          <div class="actions">${fileChooser("选择文件", { id: "file" })} ${button("输入名称", { id: "prompt" })}</div>
+        </div>`,
+      )}
+      ${card(
+        { title: "分页表格", icon: "list", className: "flush" },
+        pagedTable(POSE_NAMES, {
+          name: "poses",
+          label: "姿态",
+          columns: [{ title: "名称", kind: "code" }],
+          page: tablePage,
+          size: 4,
+          row: name => ({ key: name, cells: [name] }),
+        }),
+      )}
+    </div>
+    ${feedbackLine({ note: "已写入并回读确认 2 项。" })}`
+}
 
 function instruments(): Markup {
   return html`

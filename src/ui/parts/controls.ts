@@ -59,6 +59,66 @@ export function switchBox(label: Content, options: Attributes = {}): Markup {
   return html`<label class="check"><input type="checkbox" role="switch"${attributes(options)}>${label && html`<span>${label}</span>`}</label>`
 }
 
+/** One of a few choices, all in sight. Each button carries the group's name and its own value. */
+export function radioGroup(
+  label: string,
+  name: string,
+  choices: readonly Choice[],
+  options: SelectOptions = {},
+): Markup {
+  const { value: chosen, disabled: allDisabled = false, ...more } = options
+  return html`<div class="radio-group" role="radiogroup" aria-label="${label}">${choices.map(
+    ({ value, label: text, disabled = false }) => {
+      const state = {
+        name,
+        value,
+        checked: String(value) === String(chosen),
+        disabled: disabled || allDisabled,
+      }
+      return html`<label class="check" data-row="${value}"><input type="radio"${attributes({ ...state, ...more })}><span>${text}</span></label>`
+    },
+  )}</div>`
+}
+
+export type SliderOptions = Attributes & {
+  readonly value: number
+  readonly min: number
+  readonly max: number
+  readonly step?: number
+  /** Beside the track. The bare value when absent. */
+  readonly text?: string
+}
+
+export function slider({ text, ...more }: SliderOptions): Markup {
+  return html`<span class="slider"><input type="range"${attributes(more)}><output>${text ?? more.value}</output></span>`
+}
+
+export type FileChooserOptions = Attributes & {
+  readonly id: string
+  readonly accept?: string
+  readonly look?: ButtonOptions["look"]
+  readonly icon?: IconName
+}
+
+/** Looks like a button. Hear its "change", and fetch the file with `takeChosenFile`. */
+export function fileChooser(label: string, options: FileChooserOptions): Markup {
+  const { look = "plain", icon: drawing, ...more } = options
+  return html`<label class="button file-chooser ${look}">${drawing && icon(drawing)}<span>${label}</span><input type="file"${attributes(more)}></label>`
+}
+
+/** Empties the chooser too: otherwise the same file could not be chosen twice. */
+export function takeChosenFile(chooser: Element): File | undefined {
+  if (!(chooser instanceof HTMLInputElement)) return undefined
+  const file = chooser.files?.[0]
+  chooser.value = ""
+  return file
+}
+
+/** Opens outside the application. */
+export function externalLink(label: string, address: string): Markup {
+  return html`<a href="${address}" target="_blank" rel="noopener noreferrer">${label}</a>`
+}
+
 export type Tab = { readonly id: string; readonly label: string; readonly disabled?: boolean }
 
 /** Each tab is a button with `data-tab`. The arrow keys move between them (see keyboard.ts). */

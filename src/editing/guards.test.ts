@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
-import { COPTER, readySnapshot } from "../../../test/support/readySnapshot"
-import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { initialGuidedAction } from "../guidedActions"
-import { parameterToolGateText } from "./toolGate"
+import { COPTER, readySnapshot } from "../../test/support/readySnapshot"
+import type { RuntimeSnapshot } from "../contracts/vehicle"
+import { initialGuidedAction } from "../parameters/guidedActions"
+import { parameterToolGateText } from "./guards"
 
 const armed = { vehicle: { ...COPTER, armed: true } }
 const staleLink = { sinceMs: 0, vehicle: COPTER, downloaded: 1, total: 1 }

@@ -1,0 +1,147 @@
+import { beforeAll, expect, test, vi } from "vitest"
+import { meetVehicle } from "../../test/support/meetVehicle"
+import { loadWorkbookFromDisk } from "../../test/support/workbook"
+import { loseEcho } from "../../test/vehicle/parameters"
+import type { RuntimeSnapshot } from "../contracts/vehicle"
+import { AT_REST, EditingController, type EditingState } from "./EditingController"
+import { type Guard, guardText, isDisarmed, isVehicleThere, refuse } from "./guards"
+import { parameterValue } from "./vehicleFacts"
+import type { WriteItem, WriteRun } from "./writeRun"
+
+const GUARD: Guard = [
+  [isVehicleThere, "no link"],
+  [isDisarmed, "armed"],
+]
+const ITEMS = ["A", "B", "C"].map(id => ({ id, before: 1, value: 0.1 }))
+
+class Winch extends EditingController<
+  EditingState,
+  EditingState & { blocked: string; a: number | undefined }
+> {
+  farewell: Promise<void> | undefined
+
+  constructor() {
+    super(AT_REST)
+  }
+
+  write(more: Partial<WriteRun<WriteItem>> = {}) {
+    const texts = { changedText: (id: string) => `${id} changed`, mismatchText: () => "mismatch" }
+    return this.writeRun({ items: ITEMS, guard: GUARD, ...texts, ...more })
+  }
+
+  protected describe(vehicle: RuntimeSnapshot | undefined) {
+    return { ...this.state, blocked: guardText(GUARD, vehicle), a: parameterValue(vehicle, "A") }
+  }
+
+  protected override lastWords() {
+    return this.farewell
+  }
+}
+
+async function meet() {
+  const meeting = await meetVehicle({ parameters: { A: 1, B: 1, C: 1, D: 1 } })
+  const winch = new Winch()
+  winch.attach(meeting.runtime)
+  const sent: string[] = []
+  meeting.runtime.onSentMessage(
+    ({ message }) => void (message.type === "PARAM_SET" && sent.push(message.paramId)),
+  )
+  return { ...meeting, winch, sent }
+}
+
+type Scene = Awaited<ReturnType<typeof meet>>
+const afterFirst = (happen: (scene: Scene) => unknown) => (scene: Scene) => ({
+  onConfirmed: async ({ id }: WriteItem) => {
+    if (id !== "A") return
+    await happen(scene)
+    await new Promise<void>(resolve => scene.clock.schedule(resolve, 6500))
+  },
+})
+
+beforeAll(loadWorkbookFromDisk)
+
+test.each<[string, (scene: Scene) => Partial<WriteRun<WriteItem>>, string, object]>([
+  ["writes all, in order", () => ({}), "A B C", { end: "done" }],
+  [
+    "stops at a lost echo",
+    ({ vehicle }) => ({ onBegin: () => loseEcho(vehicle, 2) }),
+    "A B",
+    { end: "failed", wasSent: true },
+  ],
+  [
+    "stops when the vehicle is armed",
+    afterFirst(({ vehicle }) => (vehicle.armed = true)),
+    "A",
+    { reason: "armed" },
+  ],
+  [
+    "stops when it falls silent",
+    afterFirst(({ vehicle }) => vehicle.reboot(60_000)),
+    "A",
+    { reason: "no link" },
+  ],
+  ["stops when it restarts", afterFirst(({ vehicle }) => vehicle.reboot(500)), "A", { end: "overtaken" }],
+  ["stops when the user disconnects", afterFirst(({ winch }) => winch.detach()), "A", { end: "overtaken" }],
+  [
+    "stops at a value changed meanwhile",
+    afterFirst(({ runtime }) => runtime.setParameter("B", 7)),
+    "A B",
+    { reason: "B changed" },
+  ],
+  [
+    "stops at a related value changed meanwhile",
+    scene => ({
+      ...afterFirst(({ runtime }) => runtime.setParameter("D", 7))(scene),
+      related: { includes: () => true, changedText: id => `related ${id}` },
+    }),
+    "A D",
+    { reason: "related D" },
+  ],
+  [
+    "can pass over what is held",
+    () => ({ items: [{ id: "A", value: 1 }, ...ITEMS.slice(2)], whenHeld: "skip" }),
+    "C",
+    { end: "done" },
+  ],
+])("a write run %s", async (_name, arrange, sent, outcome) => {
+  const scene = await meet()
+  const run = scene.winch.write(arrange(scene))
+  expect(scene.winch.getSnapshot().busy).toBe(true)
+  await scene.clock.passAsync(10_000)
+  expect(await run).toMatchObject(outcome)
+  expect(scene.sent.join(" ")).toBe(sent)
+  expect(scene.winch.getSnapshot().busy).toBe(false)
+})
+
+test("nothing is sent when the last item is refused", async () => {
+  const { winch, sent } = await meet()
+  await expect(winch.write({ check: ({ id }) => refuse(id === "C" ? "no C" : "") })).rejects.toThrow("no C")
+  expect(sent).toEqual([])
+})
+
+test("telemetry that a screen doesn't show neither wakes it nor makes a new snapshot", async () => {
+  const { winch, clock, vehicle } = await meet()
+  const listener = vi.fn()
+  winch.subscribe(listener)
+  await clock.passAsync(1000)
+  const before = winch.getSnapshot()
+  listener.mockClear()
+  await clock.passAsync(3000)
+  expect(listener).not.toHaveBeenCalled()
+  expect(winch.getSnapshot()).toBe(before)
+  vehicle.armed = true
+  await clock.passAsync(1100)
+  expect(listener).toHaveBeenCalledOnce()
+  expect(winch.getSnapshot().blocked).toBe("armed")
+})
+
+test("the link waits for last words, but not for ever", async () => {
+  const { winch, clock, runtime } = await meet()
+  winch.farewell = new Promise(() => {})
+  winch.detach()
+  void runtime.disconnect()
+  await clock.passAsync(900)
+  expect(runtime.getSnapshot().connection.kind).toBe("connected")
+  await clock.passAsync(200)
+  expect(runtime.getSnapshot().connection.kind).toBe("disconnected")
+})

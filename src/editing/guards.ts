@@ -1,0 +1,56 @@
+// Why a screen can't change the vehicle right now. A guard is a list of tests, each with the words for its failure;
+// the first that fails speaks. The tests are shared, while order and words are each screen's own:
+//   const GUARD: Guard = [[isVehicleThere, "请先连接飞控。"], [isDisarmed, "请先上锁。"]]
+import type { RuntimeSnapshot } from "../contracts/vehicle"
+import { isLinkUp, isVehicleBusy } from "../parameters/drafts/toolGate"
+import { hasActiveGuidedAction } from "../parameters/guidedActions"
+import { referenceRelease } from "./vehicleFacts"
+
+export type VehicleTest = (vehicle: RuntimeSnapshot) => boolean
+export type Guard = readonly (readonly [passes: VehicleTest, refusal: string])[]
+
+/** Empty when all tests pass. Without a link the first one fails. */
+export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): string {
+  return guard.find(([passes]) => !vehicle || !passes(vehicle))?.[1] ?? ""
+}
+
+/** Throws a reason, if there is one. */
+export function refuse(reason: string | undefined): void {
+  if (reason) throw new Error(reason)
+}
+
+/** Connected, and the vehicle has not fallen silent. */
+export { isLinkUp }
+
+/** Connected, heard or not. With a wrong signing key a vehicle only looks silent. */
+export const isLinkOpen: VehicleTest = ({ connection, staleLink }) =>
+  connection.kind === "connected" && staleLink === undefined
+
+/** The link is up, and the vehicle has said what it is. */
+export const isVehicleThere = (snapshot: RuntimeSnapshot | undefined): boolean =>
+  isLinkUp(snapshot) && snapshot.vehicle !== undefined
+
+export const isCopter: VehicleTest = ({ vehicle }) => vehicle?.vehicle === "ArduCopter"
+export const isDisarmed: VehicleTest = ({ vehicle }) => !vehicle?.armed
+export const isTableComplete: VehicleTest = ({ parameterStats }) => parameterStats.status === "complete"
+export const hasReferenceRelease: VehicleTest = vehicle => referenceRelease(vehicle) !== undefined
+
+export const hasNoMotorTest: VehicleTest = ({ motorTest }) =>
+  motorTest.status !== "requested" && motorTest.status !== "running"
+export const hasNoGuidedAction: VehicleTest = ({ guidedActions }) => !hasActiveGuidedAction(guidedActions)
+/** Neither a motor test nor a calibration. */
+export const isIdle: VehicleTest = vehicle => !isVehicleBusy(vehicle)
+
+/** The guard of the screens that judge their values by the workbook. */
+export const parameterToolGuard = (hasContext: VehicleTest, armedText = "飞控已解锁，请先上锁。"): Guard => [
+  [isLinkUp, "请连接飞控并等待链路恢复。"],
+  [isTableComplete, "请等待参数读取完成。"],
+  [hasContext, "等待识别 Copter / Plane 固件版本。"],
+  [isDisarmed, armedText],
+  [isIdle, "请先结束电机测试或校准。"],
+]
+
+export const parameterToolGateText = (
+  vehicle: RuntimeSnapshot | undefined,
+  hasContext: VehicleTest,
+): string => guardText(parameterToolGuard(hasContext), vehicle)
