@@ -24,6 +24,8 @@ const MAIN_WINDOW = {
 } as const
 /** Services that take longer to close are left behind. */
 const QUIT_MS = 2000
+/** A little longer than the page waits for the vehicle to answer. */
+const LAST_WORDS_MS = 1200
 
 export class DesktopStartup {
   readonly #options: StartOptions
@@ -63,16 +65,21 @@ export class DesktopStartup {
   async quit(exitCode: number): Promise<void> {
     if (this.#quitting) return
     this.#quitting = true
-    const closing = [
-      this.#webHost?.close(),
-      this.#sockets.closeAll(),
-      this.#shell?.close(),
-      finishReplacing(),
-    ]
+    await Promise.race([this.#disconnectPage(), new Promise(resolve => setTimeout(resolve, LAST_WORDS_MS))])
+    // The links go after the browser: a page that is closing may still be sending the stop of a motor.
+    const links = Promise.resolve(this.#shell?.close()).finally(() => this.#sockets.closeAll())
+    const closing = [this.#webHost?.close(), links, finishReplacing()]
     const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
     await Promise.race([Promise.allSettled(closing), deadline])
     await this.#instance?.release()
     process.exit(exitCode)
+  }
+
+  /** A browser that is told to end gives its pages no time. So the page ends its link first, if it is still there. */
+  async #disconnectPage(): Promise<void> {
+    const disconnect = (window: DesktopWindow) =>
+      window.evaluate("globalThis.corvaneLive?.disconnect(false, true)")
+    await this.#mainWindow?.then(disconnect).catch(() => undefined)
   }
 
   async #start(): Promise<void> {
