@@ -11,7 +11,8 @@ import { socketBridgeService } from "./links/SocketBridgeService"
 import { mapTileProxy } from "./maps/MapTileProxy"
 import { SingleInstance } from "./SingleInstance"
 import type { StartOptions } from "./startOptions"
-import { openInSystemBrowser } from "./system/openWithSystem"
+import { openInSystemBrowser, openWithSystem, showInFileBrowser } from "./system/openWithSystem"
+import { UpdateController, updateService } from "./updates/UpdateController"
 import { type LocalWebHost, startLocalWebHost } from "./web/LocalWebHost"
 import { ChromiumShell } from "./window/ChromiumShell"
 import type { DesktopShell, DesktopWindow } from "./window/DesktopShell"
@@ -36,6 +37,7 @@ export class DesktopStartup {
   #webHost: LocalWebHost | undefined
   #shell: DesktopShell | undefined
   #mainWindow: Promise<DesktopWindow> | undefined
+  #updates: UpdateController | undefined
   #quitting = false
 
   constructor(options: StartOptions, version: string) {
@@ -46,6 +48,7 @@ export class DesktopStartup {
       ...mapTileProxy(options.serviceOrigin),
       ...socketBridgeService(this.#sockets),
       ...fileServices(options.userDataFolder),
+      ...updateService(() => this.#updates),
     })
   }
 
@@ -68,7 +71,7 @@ export class DesktopStartup {
     await Promise.race([this.#disconnectPage(), new Promise(resolve => setTimeout(resolve, LAST_WORDS_MS))])
     // The links go after the browser: a page that is closing may still be sending the stop of a motor.
     const links = Promise.resolve(this.#shell?.close()).finally(() => this.#sockets.closeAll())
-    const closing = [this.#webHost?.close(), links, finishReplacing()]
+    const closing = [this.#webHost?.close(), links, this.#updates?.close(), finishReplacing()]
     const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
     await Promise.race([Promise.allSettled(closing), deadline])
     await this.#instance?.release()
@@ -150,7 +153,24 @@ export class DesktopStartup {
     if (!this.#shell) return
     const address = this.#options.developmentServer ?? `${this.#webHost?.url}/corvane.html`
     this.#mainWindow = this.#shell.openWindow({ ...MAIN_WINDOW, address: new URL(address).href })
-    await this.#mainWindow
+    this.#updates = this.#attachUpdates(await this.#mainWindow)
+  }
+
+  #attachUpdates(window: DesktopWindow): UpdateController {
+    const { userDataFolder, serviceOrigin, packaged } = this.#options
+    const host = {
+      version: this.#version,
+      userDataFolder,
+      serviceOrigin,
+      packaged,
+      http: fetch,
+      openFile: openWithSystem,
+      showFile: showInFileBrowser,
+      quit: () => void this.quit(0),
+    }
+    return new UpdateController(window, host, message => {
+      void this.#bridge.senderOf(window)?.emit("updatePrompt", message)
+    })
   }
 }
 

@@ -8,7 +8,6 @@ const SENTENCES: readonly (readonly [sentence: string, names: readonly RequestNa
     "此版本尚不支持视频流。",
     ["video.load", "video.save", "video.endpoint", "video.openWindow", "video.setAlwaysOnTop"],
   ],
-  ["此版本尚不支持检查更新。", ["updates.check", "updates.reply"]],
   [
     "此版本尚不支持固件刷写。",
     [

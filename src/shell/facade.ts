@@ -20,7 +20,7 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly appVersion: string
     /** The page runs inside the desktop program. */
     readonly desktop: boolean
-    /** `updates.check` of the desktop bridge. Missing until the host has that service, and in a browser. */
+    /** `updates.check` of the desktop bridge. Missing in a browser. */
     readonly checkForUpdates?: () => Promise<void>
     /** Why an update must wait; empty when nothing speaks against it. The host asks this. */
     readonly canRestartForUpdate: () => string
@@ -37,10 +37,12 @@ declare global {
 }
 
 export function createFacade(controllers: Controllers, connection: ConnectionOperations): CorvaneLive {
+  const checkForUpdates = globalThis.nimbrelDesktop?.updates?.check
   return {
     ...controllers,
     appVersion: APP_VERSION,
     desktop: globalThis.nimbrelDesktop !== undefined,
+    ...(checkForUpdates && { checkForUpdates }),
     canRestartForUpdate: () => reasonAgainstRestart(controllers, connection),
     setExpertMode: on => setExpertMode(controllers, on),
     noiseContext: () => noiseContext(connection),

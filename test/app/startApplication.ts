@@ -28,6 +28,8 @@ export type Application = {
 export type ApplicationOptions = {
   readonly userDataFolder?: string
   readonly environment?: Readonly<Record<string, string>>
+  /** A built host with a start of the test's own. */
+  readonly hostScript?: string
 }
 
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
@@ -35,7 +37,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const userDataFolder = options.userDataFolder ?? (await mkdtemp(join(tmpdir(), "corvane-test-")))
   const portFile = join(userDataFolder, "browser", "DevToolsActivePort")
   await rm(portFile, { force: true })
-  const host = startHost(userDataFolder, options.environment)
+  const host = startHost(userDataFolder, options.environment, options.hostScript)
   const browser = await Promise.race([attach(portFile), host.failed])
   const page = await mainPage(browser)
   return {
@@ -59,8 +61,12 @@ export type Host = {
 }
 
 /** The host alone, for tests of starts that go wrong. */
-export function startHost(userDataFolder: string, environment: ApplicationOptions["environment"] = {}): Host {
-  const host = spawn(process.execPath, ["dist/host/main.js", `--user-data-dir=${userDataFolder}`], {
+export function startHost(
+  userDataFolder: string,
+  environment: ApplicationOptions["environment"] = {},
+  script = "dist/host/main.js",
+): Host {
+  const host = spawn(process.execPath, [script, `--user-data-dir=${userDataFolder}`], {
     env: { ...process.env, NIMBREL_DESKTOP_HEADLESS: "1", NIMBREL_DESKTOP_DEVTOOLS: "1", ...environment },
     stdio: ["ignore", "inherit", "pipe"],
   })

@@ -18,6 +18,7 @@ export class BridgeServer {
   readonly #server: Server = createServer((_request, response) => response.writeHead(404).end())
   readonly #sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
   readonly #windows = new Map<string, BridgeWindow>()
+  readonly #senders = new WeakMap<BridgeWindow, BridgeSender>()
   #host = ""
 
   constructor(handlers: RequestHandlers) {
@@ -41,6 +42,11 @@ export class BridgeServer {
       secret,
     }
     return `((bridgeSettings) => {${bridgeScript}\n})(${JSON.stringify(settings)})`
+  }
+
+  /** The document that the window showed last, for a service that speaks first. */
+  senderOf(window: BridgeWindow): BridgeSender | undefined {
+    return this.#senders.get(window)
   }
 
   #admit(request: IncomingMessage, socket: Duplex, head: Buffer): void {
@@ -67,6 +73,7 @@ export class BridgeServer {
         send({ event, args }, String(args[0])),
       onGone: listener => connection.once("close", listener),
     }
+    this.#senders.set(window, sender)
     connection.on("message", (data, isBinary) => receive(channel, connection, data, isBinary))
     connection.on("error", failure => console.error("The page sent what can't be read:", failure.message))
   }

@@ -4,9 +4,12 @@
 // Subsystems that bring more of the surroundings with them add their members here.
 import { browserScheduler } from "../../runtime/browserScheduler"
 import { libraryClock } from "../../runtime/libraryClock"
+import { LogServerClient } from "../../runtime/logServer/LogServerClient"
+import { LogServerSettingsStore } from "../../runtime/logServer/LogServerSettingsStore"
 import { downloadBinaryFile, downloadTextFile } from "../../ui/download"
 import { type AssistantSettings, loadAssistantSettings, saveAssistantSettings } from "../assistantSettings"
 import { createRuntime } from "../connection/createRuntime"
+import { BrowserHttpClient } from "./BrowserHttpClient"
 import { devices } from "./devices"
 import { createTransportSelection } from "./transportSelection"
 
@@ -19,6 +22,8 @@ const browserPersistence = {
   storage: () => localStorage,
   clock: libraryClock,
 } as const
+
+const storage = { local: () => localStorage, session: () => sessionStorage } as const
 
 export function createBrowserPlatform() {
   return {
@@ -39,7 +44,11 @@ export function createBrowserPlatform() {
     },
     createAbort: () => new AbortController(),
     available: hasPage,
-    storage: { local: () => localStorage, session: () => sessionStorage },
+    storage,
+    browserUploadHost: {
+      client: new LogServerClient({ http: new BrowserHttpClient(), nowUnixMs: Date.now }),
+      storage: new LogServerSettingsStore({ ...storage, available: () => hasPage, nowUnixMs: Date.now }),
+    },
     files: {
       asTextInput: (file: File | undefined) => file && { name: file.name, text: () => file.text() },
       readText: (file: Blob) => file.text(),
