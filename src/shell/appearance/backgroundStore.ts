@@ -1,7 +1,7 @@
 // Keeps the user's background picture, as the file that was chosen.
+import { inObjectStore } from "../../ui/pageDatabase"
 
-const DATABASE = "corvane-ui-appearance"
-const STORE = "images"
+const IMAGES = { database: "corvane-ui-appearance", store: "images" }
 const KEY = "background"
 
 export type BackgroundStore = {
@@ -12,41 +12,13 @@ export type BackgroundStore = {
 
 export const backgroundStore: BackgroundStore = {
   async read() {
-    const stored = await inStore("readonly", images => images.get(KEY))
+    const stored = await inObjectStore(IMAGES, "readonly", images => images.get(KEY))
     return stored instanceof Blob ? stored : undefined
   },
   async write(picture) {
-    await inStore("readwrite", images => images.put(picture, KEY))
+    await inObjectStore(IMAGES, "readwrite", images => images.put(picture, KEY))
   },
   async remove() {
-    await inStore("readwrite", images => images.delete(KEY))
+    await inObjectStore(IMAGES, "readwrite", images => images.delete(KEY))
   },
-}
-
-async function inStore(
-  mode: IDBTransactionMode,
-  act: (images: IDBObjectStore) => IDBRequest,
-): Promise<unknown> {
-  const database = await open()
-  try {
-    return await new Promise((resolve, reject) => {
-      const transaction = database.transaction(STORE, mode)
-      const request = act(transaction.objectStore(STORE))
-      transaction.oncomplete = () => resolve(request.result)
-      transaction.onabort = () => reject(transaction.error)
-      transaction.onerror = () => reject(transaction.error)
-    })
-  } finally {
-    database.close()
-  }
-}
-
-function open(): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1)
-    request.onupgradeneeded = () => request.result.createObjectStore(STORE)
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-    request.onblocked = () => reject(new Error("Another window holds the picture database."))
-  })
 }

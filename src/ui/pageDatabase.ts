@@ -1,0 +1,39 @@
+// The page's databases, for what is too large for pageStorage.ts. Each has one store, and is open only for the
+// time of one transaction.
+
+export type ObjectStorePlace = {
+  readonly database: string
+  readonly store: string
+  /** The field that tells the records apart. Without one, each is put under a key of its own. */
+  readonly keyPath?: string
+}
+
+/** Gives the result of the request that `act` returns, once all that it began is done. */
+export async function inObjectStore<Result>(
+  place: ObjectStorePlace,
+  mode: IDBTransactionMode,
+  act: (store: IDBObjectStore) => IDBRequest<Result>,
+): Promise<Result> {
+  const database = await open(place)
+  try {
+    return await new Promise((resolve, reject) => {
+      const transaction = database.transaction(place.store, mode)
+      const request = act(transaction.objectStore(place.store))
+      transaction.oncomplete = () => resolve(request.result)
+      // A request that fails aborts its transaction, which has its error only then.
+      transaction.onabort = () => reject(transaction.error)
+    })
+  } finally {
+    database.close()
+  }
+}
+
+function open({ database, store, keyPath }: ObjectStorePlace): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(database, 1)
+    request.onupgradeneeded = () => request.result.createObjectStore(store, { keyPath: keyPath ?? null })
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+    request.onblocked = () => reject(new Error(`Another window holds the database ${database}.`))
+  })
+}
