@@ -5,6 +5,10 @@ export function hasBit(mask: number, bit: number): boolean {
   return ((mask >>> bit) & 1) === 1
 }
 
+export function countBits(mask: number): number {
+  return (mask >>> 0).toString(2).replaceAll("0", "").length
+}
+
 /** Sets or clears one bit, and leaves all others as they are. */
 export function withBit(mask: number, bit: number, on: boolean): number {
   return (on ? mask | (1 << bit) : mask & ~(1 << bit)) >>> 0

@@ -11,6 +11,13 @@ export function median(values: Iterable<number>): number {
   return sorted[sorted.length >> 1] ?? 0
 }
 
+/** 0 for none. */
+export function mean(values: ArrayLike<number>): number {
+  let sum = 0
+  for (let index = 0; index < values.length; index++) sum += values[index] as number
+  return values.length ? sum / values.length : 0
+}
+
 /** From first to last, both included. */
 export const wholeNumbers = (first: number, last: number): number[] =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index)

@@ -1,7 +1,9 @@
 // What the log review's screen and its background workers say to each other. One worker holds one open log
 // and answers questions about it; a second kind lives for a single spectrum and knows no log.
 // Times are seconds from the log's start. A field that does not apply is a missing key, never undefined.
+import type { HardwareReply, MagFitOptions, MagFitResult } from "./logAnalyses"
 import type { AutoCheckOptions, AutoReport, CheckDescription } from "./logChecks"
+import type { PidAnalysis, PidAnalysisOptions } from "./pidAnalysis"
 import type {
   FilterContext,
   NoiseAnalysis,
@@ -31,10 +33,9 @@ export type LogReviewRequests = {
     readonly value: string
   }
   readonly "export-parameters": { readonly args: NoArguments; readonly value: string }
-  /** The screen that asks for one of the next three knows the shape of its answer. */
-  readonly hardware: { readonly args: AnalysisArguments; readonly value: unknown }
-  readonly mag: { readonly args: AnalysisArguments; readonly value: unknown }
-  readonly pid: { readonly args: AnalysisArguments; readonly value: unknown }
+  readonly hardware: { readonly args: AnalysisArguments; readonly value: HardwareReply }
+  readonly mag: { readonly args: AnalysisArguments<MagFitOptions>; readonly value: MagFitResult }
+  readonly pid: { readonly args: AnalysisArguments<PidAnalysisOptions>; readonly value: PidAnalysis }
   readonly auto: {
     readonly args: { readonly range: TimeRange; readonly options: AutoCheckOptions }
     readonly value: AutoReport
@@ -72,9 +73,9 @@ export type WorkProgress = { readonly completed: number; readonly total: number 
 export type NoArguments = Readonly<Record<string, never>>
 export type LogSource = { readonly bytes: ArrayBuffer } | { readonly text: string }
 export type FieldReference = { readonly key: string; readonly field: string }
-export type AnalysisArguments = {
+export type AnalysisArguments<Options = Readonly<Record<string, unknown>>> = {
   readonly range: TimeRange
-  readonly options: Readonly<Record<string, unknown>>
+  readonly options: Options
 }
 
 export type SensorPair = {
@@ -91,8 +92,7 @@ export type SpectrumArguments = SensorPair & {
 }
 
 export type SpectrumReply = SpectrumResult & {
-  /** Missing as long as the noise analysis is not part of the program. */
-  readonly noise?: NoiseAnalysis
+  readonly noise: NoiseAnalysis
   readonly comparison?: SpectrumResult
   /** Empty when nothing went wrong. */
   readonly comparisonWarning: string
@@ -116,6 +116,17 @@ export type FieldInfo = {
   readonly unit: string
   /** Turns the stored value into the one to show. */
   readonly factor: number
+}
+
+/** One field of one message group that can be plotted. */
+export type NumericField = {
+  readonly id: string
+  readonly label: string
+  readonly unit: string
+  readonly type: string
+  readonly field: string
+  /** Of the message group. */
+  readonly key: string
 }
 
 export type LogParameter = {

@@ -93,7 +93,7 @@ export type OnboardFftPeakSummary = {
 export type FilterContext = {
   /** The log's start on its own clock, in seconds. Tracking data stand on that clock. */
   readonly start: number
-  /** Of the gyro filter and both notch groups. */
+  /** Of the gyro filter and both notch groups, and whether a third is on. */
   readonly parameters: readonly LogParameter[]
   /** A message that the log lacks has no records here. */
   readonly log: { readonly messagesByType: ReadonlyMap<FilterMessage, MessageColumns> }
@@ -110,6 +110,39 @@ export type MessageColumns = {
   readonly numbers: ReadonlyMap<string, Float64Array>
   readonly texts: ReadonlyMap<string, readonly string[]>
 }
+
+/** What a model of the filters was made from, as far as it got. */
+export type FilterModelFacts = {
+  /** Of a refusal: its one reason. */
+  readonly warnings: readonly string[]
+  /** What each notch group follows. */
+  readonly sources: readonly string[]
+  readonly parameters: readonly { readonly name: string; readonly value: number }[]
+}
+
+export type RefusedFilterModel = FilterModelFacts & { readonly available: false }
+
+/** The mean over a stretch of flight. Gain in dB, phases in degrees, delays in ms; no delay (NaN) at 0 Hz. */
+export type ModelledFilterResponse = FilterModelFacts & {
+  readonly available: true
+  readonly sensor: string
+  readonly rate: number
+  readonly filterVersion: number | null
+  /** The instants at which the notches' places are known. */
+  readonly windows: number
+  readonly totalWindows: number
+  readonly frequency: Float64Array
+  readonly gain: Float64Array
+  readonly phase: Float64Array
+  readonly phaseMin: Float64Array
+  readonly phaseMax: Float64Array
+  readonly delay: Float64Array
+  readonly delayMin: Float64Array
+  readonly delayMax: Float64Array
+  readonly groupDelay: Float64Array
+}
+
+export type FilterModelResponse = RefusedFilterModel | ModelledFilterResponse
 
 export type ProcessorClass = "H7" | "F7" | "F4"
 
@@ -207,6 +240,8 @@ export type NoiseAnalysis =
       readonly filterContext?: FilterContext
       readonly exportable: boolean
     })
+
+export type IdentifiedNoise = Extract<NoiseAnalysis, { readonly usable: true }>
 
 /** How a power density is shown. */
 export type AmplitudeScale = "linear" | "db"

@@ -11,13 +11,17 @@ import type {
   OpenedLog,
   SensorPair,
 } from "../../contracts/logReview"
+import { decodeDeviceId } from "../../metadata/decodeDeviceId"
 import { loadWorkbook } from "../../metadata/workbookData"
 import { workbookDefinitionsForLog } from "../checks/parameterReference"
 import { listCheckDefinitions, runAutomaticChecks } from "../checks/runAutomaticChecks"
+import { fitCompassRange } from "./compass/fitCompass"
 import { buildFilterContext } from "./filterContext"
+import { buildHardwareReport } from "./hardwareReport"
 import { type LogDocument, openLogDocument } from "./LogDocument"
 import { extractOnboardFftTracks } from "./onboardFft"
 import type { ReportProgress } from "./ParsedLog"
+import { analyzePidRange } from "./pid/analyzePid"
 import { sampleBuffers } from "./sampleBuffers"
 import { findOtherStage } from "./sensorIdentity"
 import { findSensorStreams, loadSensor, type StoredStream, summarizeSensor } from "./sensorStreams"
@@ -82,6 +86,12 @@ export class LogAnalyst {
     "export-parameters": (_, document) => document.exportParameters(),
     sensor: ({ sensor }) => loadSensor(this.#sensor(sensor)),
     "sensor-pair": ({ sensor }, document) => this.#pair(sensor, document),
+    hardware: ({ range }, document) => ({
+      ...buildHardwareReport(document, range),
+      sensors: decodeDeviceId(document.parameters.map(({ name, value }) => ({ id: name, value }))),
+    }),
+    mag: ({ range, options }, document) => fitCompassRange(document, range, options),
+    pid: ({ range, options }, document) => analyzePidRange(document, range, options),
     "auto-checks": () => listCheckDefinitions(),
     auto: ({ range, options }, document, report) =>
       runAutomaticChecks(

@@ -200,11 +200,8 @@ test("a trace is read between points, but not across a gap", () => {
 })
 
 test("parts points where a step is much longer or shorter than usual", () => {
-  const times = [0, 1, 2.1, 3.3, 4.3, 5]
-  const runs = splitRuns(
-    times.map(t => ({ t })),
-    1,
-  )
-  expect(runs.map(run => run.map(({ t }) => t))).toEqual([[0, 1, 2.1], [3.3, 4.3], [5]])
-  expect(splitRuns([], 1)).toEqual([])
+  const times = Float64Array.of(0, 1, 2.1, 3.3, 4.3, 5)
+  const runs = splitRuns(times, 1).map(([start, end]) => [...times.subarray(start, end)])
+  expect(runs).toEqual([[0, 1, 2.1], [3.3, 4.3], [5]])
+  expect(splitRuns(new Float64Array(0), 1)).toEqual([])
 })

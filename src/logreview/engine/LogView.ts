@@ -1,4 +1,5 @@
 // A log as the analyses read it: by message name, with all instances together, on the log's own clock.
+import type { NumericField } from "../../contracts/logReview"
 import type { LogDocument } from "./LogDocument"
 import { type ParameterChange, parameterChanges } from "./logParameters"
 import { recordsOf } from "./ParsedLog"
@@ -11,16 +12,6 @@ export type ViewField = {
   readonly field: string
   readonly unit: string
   readonly factor: number
-}
-
-export type NumericField = {
-  readonly id: string
-  readonly label: string
-  readonly unit: string
-  readonly type: string
-  readonly field: string
-  /** Of the message group. */
-  readonly key: string
 }
 
 const TIME_FIELDS = new Set(["TimeUS", "TimeMS", "SampleUS"])

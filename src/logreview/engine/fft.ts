@@ -64,6 +64,11 @@ export function nextPowerOfTwo(count: number): number {
   return power
 }
 
+/** How many whole windows fit into so many samples, when they overlap by half. */
+export function countWindows(samples: number, windowSize: number): number {
+  return Math.max(0, 1 + Math.floor((samples - windowSize) / (windowSize / 2)))
+}
+
 /** Measures the power of one window after another. All windows have the same length. */
 export class PowerMeter {
   readonly #window: Float64Array

@@ -5,7 +5,7 @@ import type { LogDocument } from "./LogDocument"
 import { recordsOf } from "./ParsedLog"
 import { recordTimes } from "./times"
 
-const FILTER_PARAMETER = /^INS_(GYRO_FILTER|HNTCH_|HNTC2_)/
+const FILTER_PARAMETER = /^INS_(GYRO_FILTER|HNTCH_|HNTC2_|HNTC3_ENABLE)/
 
 const TEXT_FIELD = "Message"
 const NOTCHES = Array.from({ length: 16 }, (_, index) => `NF${index + 1}`)

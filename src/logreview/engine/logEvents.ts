@@ -34,3 +34,8 @@ export function firmwareLines(events: readonly LogEvent[]): readonly string[] {
 function formatValue(value: LogValue): string {
   return String(value ?? "")
 }
+
+/** A plane logs its throttle output in percent, where other vehicles log a share of 1. */
+export function logsThrottleInPercent(events: readonly LogEvent[]): boolean {
+  return firmwareLines(events).some(line => line.includes("ArduPlane"))
+}

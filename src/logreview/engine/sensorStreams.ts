@@ -1,5 +1,6 @@
 // Finds the fast, evenly sampled sensor data of a log. Only the places of the samples are noted when a log is
 // opened; the samples themselves are read when a spectrum asks for them.
+import type { TimeRange } from "../../contracts/logReview"
 import type {
   AxisValues,
   SensorIdentity,
@@ -72,6 +73,14 @@ export function extractSensorStreams(
 ): { readonly sensors: readonly SensorStream[]; readonly warnings: readonly string[] } {
   const { sensors, warnings } = findSensorStreams(log, origin)
   return { sensors: sensors.map(loadSensor), warnings }
+}
+
+export function lastSampleTime({ time, rate, samples }: StoredSegment): number {
+  return time + (samples - 1) / rate
+}
+
+export function segmentsInRange({ segments }: StoredStream, range: TimeRange): readonly StoredSegment[] {
+  return segments.filter(segment => lastSampleTime(segment) >= range.start && segment.time <= range.end)
 }
 
 export function loadSensor(stream: StoredStream): SensorStream {

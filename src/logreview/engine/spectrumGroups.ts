@@ -2,6 +2,8 @@
 // different rates are never mixed, since their frequencies would not line up.
 import type { TimeRange } from "../../contracts/logReview"
 import type { SampleSegment, SensorStream } from "../../contracts/spectrum"
+import { countWindows } from "./fft"
+import type { StoredSegment } from "./sensorStreams"
 
 export type SegmentWindows = {
   readonly segment: SampleSegment
@@ -32,7 +34,7 @@ export function groupByRate(
   if (!inRange.length) throw new Error("所选时间内没有该传感器数据。")
   const groups: RateGroup[] = []
   for (const segment of inRange.sort((one, other) => one.rate - other.rate)) {
-    const member = layWindows(segment, range, windowSize)
+    const member = { segment, ...layWindows({ ...segment, samples: segment.x.length }, range, windowSize) }
     if (!member.windows) continue
     const group = groups.find(({ rate }) => Math.abs(segment.rate - rate) <= SAME_RATE * rate)
     if (group) {
@@ -45,10 +47,12 @@ export function groupByRate(
 }
 
 /** Windows overlap by half. */
-function layWindows(segment: SampleSegment, range: TimeRange, windowSize: number): SegmentWindows {
-  const { time, rate, x } = segment
+export function layWindows(
+  { time, rate, samples }: Omit<StoredSegment, "read">,
+  range: TimeRange,
+  windowSize: number,
+): Omit<SegmentWindows, "segment"> {
   const first = Math.max(0, Math.ceil((range.start - time) * rate))
-  const last = Math.min(x.length, Math.floor((range.end - time) * rate) + 1)
-  const windows = Math.max(0, 1 + Math.floor((last - first - windowSize) / (windowSize / 2)))
-  return { segment, first, windows }
+  const last = Math.min(samples, Math.floor((range.end - time) * rate) + 1)
+  return { first, windows: countWindows(last - first, windowSize) }
 }

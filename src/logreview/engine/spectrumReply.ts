@@ -1,13 +1,19 @@
-// One spectrum request: the chosen stream, and beside it the same sensor on the other side of the filters.
+// One spectrum request: the chosen stream with its noise, and beside it the same sensor on the other side of the filters.
 
 import { errorText } from "../../basics/errorText"
 import type { SpectrumArguments, SpectrumReply } from "../../contracts/logReview"
 import type { SpectrumResult } from "../../contracts/spectrum"
+import { analyzeNoise } from "./filters/analyzeNoise"
 import type { ReportProgress } from "./ParsedLog"
 import { computeWelchSpectrum } from "./welchSpectrum"
 
-/** A comparison that fails leaves its reason; the spectrum itself stays good. */
 export function computeSpectrumReply(args: SpectrumArguments, report: ReportProgress): SpectrumReply {
+  const spectra = computeSpectra(args, report)
+  return { ...spectra, noise: analyzeNoise(spectra, args.noiseContext, args.filterContext) }
+}
+
+/** A comparison that fails leaves its reason; the spectrum itself stays good. */
+function computeSpectra(args: SpectrumArguments, report: ReportProgress): Omit<SpectrumReply, "noise"> {
   const { sensor, comparison, range, windowSize } = args
   if (!comparison)
     return { ...computeWelchSpectrum(sensor, range, windowSize, report), comparisonWarning: "" }

@@ -32,7 +32,11 @@ export function buildTrace(times: Float64Array, values: Float64Array): Trace {
 }
 
 /** Nothing outside the trace, nor in a gap that is too long. */
-export function sampleTrace({ time, value }: Trace, at: number): number | undefined {
+export function sampleTrace(
+  { time, value }: Trace,
+  at: number,
+  longestGap = LONGEST_BRIDGE_S,
+): number | undefined {
   if (!time.length || !(at >= (time[0] as number)) || at > (time.at(-1) as number)) return undefined
   let low = 0
   let high = time.length - 1
@@ -44,13 +48,13 @@ export function sampleTrace({ time, value }: Trace, at: number): number | undefi
   const [before, after] = [time[low] as number, time[high] as number]
   const [from, to] = [value[low] as number, value[high] as number]
   if (before === at || low === high) return from
-  if (after - before > LONGEST_BRIDGE_S) return undefined
+  if (after - before > longestGap) return undefined
   return from + ((to - from) * (at - before)) / (after - before)
 }
 
-/** In Hz, from the usual step between points; 0 when time never advances. */
-export function sampleRateOf(points: readonly SeriesPoint[]): number {
-  const steps = points.slice(1).map(([time], index) => time - (points[index]?.[0] ?? 0))
+/** In Hz, from the usual step between times; 0 when time never advances. */
+export function sampleRateOf(times: Float64Array): number {
+  const steps = times.subarray(1).map((time, index) => time - (times[index] as number))
   const step = median(steps.filter(each => each > 0))
   return step > 0 ? 1 / step : 0
 }
@@ -58,18 +62,25 @@ export function sampleRateOf(points: readonly SeriesPoint[]): number {
 /** As a share of the nominal step. */
 const ALLOWED_JITTER = 0.15
 
-/** Parts points wherever the step in time is not the nominal one, in seconds. */
-export function splitRuns<Timed extends { readonly t: number }>(
-  points: readonly Timed[],
+/** Parts times wherever the step is not the nominal one, in seconds. Each run ends before its `end`. */
+export function splitRuns(
+  times: Float64Array,
   step: number,
-): readonly (readonly Timed[])[] {
-  const runs: Timed[][] = []
-  let latest = Number.NaN
-  for (const point of points) {
-    const goesOn = Math.abs(point.t - latest - step) <= ALLOWED_JITTER * step
-    if (goesOn) runs.at(-1)?.push(point)
-    else runs.push([point])
-    latest = point.t
+): readonly (readonly [start: number, end: number])[] {
+  return runsWhile(times, interval => Math.abs(interval - step) <= ALLOWED_JITTER * step)
+}
+
+/** Parts times wherever `goesOn` refuses the interval between two neighbours. */
+export function runsWhile(
+  times: Float64Array,
+  goesOn: (interval: number) => boolean,
+): readonly (readonly [start: number, end: number])[] {
+  const runs: [number, number][] = []
+  let start = 0
+  for (let index = 1; index <= times.length; index++) {
+    if (index < times.length && goesOn((times[index] as number) - (times[index - 1] as number))) continue
+    runs.push([start, index])
+    start = index
   }
   return runs
 }
@@ -129,4 +140,12 @@ function pointAt({ time, value }: Trace, index: number): SeriesPoint {
 
 function pointsOf(trace: Trace): SeriesPoint[] {
   return Array.from(trace.time, (_, index) => pointAt(trace, index))
+}
+
+/** The same curve, so many seconds later. */
+export function shiftCurve<Curve extends { readonly points: readonly SeriesPoint[] }>(
+  curve: Curve,
+  seconds: number,
+): Curve {
+  return { ...curve, points: curve.points.map(([time, value]) => [time + seconds, value]) }
 }

@@ -15,6 +15,7 @@ import type {
 } from "../../contracts/logReview"
 import type { SnapshotSource } from "../../contracts/pages"
 import type { NoiseContext } from "../../contracts/spectrum"
+import { largestWindow } from "../engine/largestWindow"
 import { sampleBuffers } from "../engine/sampleBuffers"
 import {
   type LogWorker,
@@ -23,7 +24,6 @@ import {
   startLogWorker,
   WORKER_FAILED,
 } from "./LogWorkerClient"
-import { largestWindow } from "./largestWindow"
 import { planSpectrumImport } from "./planSpectrumImport"
 
 export type LogFile = Pick<File, "name" | "size" | "arrayBuffer">

@@ -2,7 +2,7 @@
 
 import type { LogReviewState } from "../../../contracts/logReview"
 import type { AmplitudeScale, Axis, FilterStage } from "../../../contracts/spectrum"
-import { largestWindow } from "../largestWindow"
+import { largestWindow } from "../../engine/largestWindow"
 
 export type FftSettings = {
   /** The id of the stream to analyse; empty without one. */
