@@ -43,6 +43,8 @@ export const CATEGORIES = {
   vibration: "振动与惯性",
   position: "定位与估计",
   control: "控制与动力",
+  filters: "频谱与滤波",
+  pid: "PID 与响应",
 } as const
 
 export function defineCheck(

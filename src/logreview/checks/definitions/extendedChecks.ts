@@ -13,6 +13,7 @@ import { type CheckStream, channelFields, hasField } from "../checkSignals"
 import { missingDataOutcome, perInstanceStatistics, rangesOutcome, signalsWithPoints } from "../commonChecks"
 import { allRecords, modeIn } from "../eventRecords"
 import { EvidenceTally, rangeEvidence, signalEvidence, spanEvidence } from "../evidence"
+import { COMPASS_FIT_CHECK } from "./compassFitCheck"
 
 export const EXTENDED_CHECKS: readonly CheckDefinition[] = [
   defineCheck(
@@ -75,6 +76,7 @@ export const EXTENDED_CHECKS: readonly CheckDefinition[] = [
     "各PID消息的Limit/Flags保留原位图；限幅状态不能直接说明P/I/D需要怎样调整。",
     controllerLimits,
   ),
+  COMPASS_FIT_CHECK,
   defineCheck(
     "flight.mode-time",
     "各模式在所选区间持续了多久？",

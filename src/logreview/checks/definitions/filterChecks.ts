@@ -14,7 +14,7 @@ import { findSensorStreams, loadSensor, type StoredStream, summarizeSensor } fro
 import { resolveLogRange } from "../../engine/times"
 import { computeWelchSpectrum } from "../../engine/welchSpectrum"
 import type { AnalysisContext } from "../AnalysisContext"
-import { formatCheckNumber as number, skipOutcome } from "../checkDefinition"
+import { CATEGORIES, formatCheckNumber as number, skipOutcome } from "../checkDefinition"
 import {
   advancedEvidence,
   advancedOutcome,
@@ -42,7 +42,7 @@ const MEASURING_WINDOW = 256
 const LEAST_COHERENCE = 0.8
 const MOST_PEAKS = 4
 
-export const FILTER_CHECKS = defineAdvancedChecks("频谱与滤波", FILTER_REVIEW_SOURCE, [
+export const FILTER_CHECKS = defineAdvancedChecks(CATEGORIES.filters, FILTER_REVIEW_SOURCE, [
   [
     "spectrum.coverage",
     "哪些高频采样可以进行频谱分析？",

@@ -7,7 +7,7 @@ import { analyzePidRange } from "../../engine/pid/analyzePid"
 import { describeSource, PID_MESSAGES, RATE_AXES } from "../../engine/pid/loopSources"
 import { extent } from "../../engine/pid/statistics"
 import type { AnalysisContext } from "../AnalysisContext"
-import { formatCheckNumber as number } from "../checkDefinition"
+import { CATEGORIES, formatCheckNumber as number } from "../checkDefinition"
 import {
   advancedEvidence,
   advancedOutcome,
@@ -22,7 +22,7 @@ type AdvancedPidResult = LoopAnalysis | { readonly source: string; readonly erro
 const PIDTOOLBOX_SOURCE: CheckSource = { title: "PIDtoolbox 公开实现", url: PIDTOOLBOX_REPOSITORY }
 const LEAST_RATE_INPUT = 20
 
-export const PID_CHECKS = defineAdvancedChecks("PID 与响应", PIDTOOLBOX_SOURCE, [
+export const PID_CHECKS = defineAdvancedChecks(CATEGORIES.pid, PIDTOOLBOX_SOURCE, [
   [
     "pid.tracking",
     "各控制环目标与实际的误差有多大？",

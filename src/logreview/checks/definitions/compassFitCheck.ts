@@ -1,16 +1,16 @@
 // Whether the flight is good for fitting each compass, and how much a fit would gain. It only reports.
-import { errorText } from "../../basics/errorText"
-import { ARDUPILOT_WEB_TOOL_SOURCES } from "../../basics/outsideAddresses"
-import type { CheckOutcome, Evidence } from "../../contracts/logChecks"
-import { fitCompassRange } from "../engine/compass/fitCompass"
-import type { AnalysisContext } from "./AnalysisContext"
-import { defineCheck, LOG_FIELDS_SOURCE, makeOutcome, skipOutcome } from "./checkDefinition"
-import type { CheckStream } from "./checkSignals"
+import { errorText } from "../../../basics/errorText"
+import { ARDUPILOT_WEB_TOOL_SOURCES } from "../../../basics/outsideAddresses"
+import type { CheckOutcome, Evidence } from "../../../contracts/logChecks"
+import { fitCompassRange } from "../../engine/compass/fitCompass"
+import type { AnalysisContext } from "../AnalysisContext"
+import { CATEGORIES, defineCheck, LOG_FIELDS_SOURCE, makeOutcome, skipOutcome } from "../checkDefinition"
+import type { CheckStream } from "../checkSignals"
 
 export const COMPASS_FIT_CHECK = defineCheck(
   "compass.fit",
   "现有日志能支持罗盘偏移拟合复核吗？",
-  "定位与估计",
+  CATEGORIES.position,
   "复用MAGFit偏移模型、WMM、方向覆盖和20%保留样本验证；不自动导出或写入校准参数。",
   checkCompassFit,
   [LOG_FIELDS_SOURCE, { title: "ArduPilot MAGFit", url: `${ARDUPILOT_WEB_TOOL_SOURCES}/MAGFit` }],
