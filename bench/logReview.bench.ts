@@ -1,18 +1,25 @@
-// How fast a flight log opens, from the file's bytes to all that the screen is told of it, and how long a
-// spectrum of a minute takes. FLIGHT_LOG and VIBRATION_LOG may name real logs; otherwise the flights are made up.
+// How fast a flight log opens, from the file's bytes to all that the screen is told of it, and how long its
+// checks and a spectrum of a minute take.
+// FLIGHT_LOG and VIBRATION_LOG may name real logs; otherwise the flights are made up.
 import { readFileSync } from "node:fs"
 import { bench } from "vitest"
 import type { LogReviewReply } from "../src/contracts/logReview"
+import { AUTOMATIC_CHECKS } from "../src/logreview/checks/catalogue"
+import { workbookDefinitionsForLog } from "../src/logreview/checks/parameterReference"
+import { runAutomaticChecks } from "../src/logreview/checks/runAutomaticChecks"
 import { LogAnalyst } from "../src/logreview/engine/LogAnalyst"
 import { openLogDocument } from "../src/logreview/engine/LogDocument"
 import { extractSensorStreams } from "../src/logreview/engine/sensorStreams"
 import { computeWelchSpectrum } from "../src/logreview/engine/welchSpectrum"
 import { repeatedFlight, shortFlight } from "../test/support/flightLog"
+import { loadWorkbookFromDisk } from "../test/support/workbook"
 
 const FEW = { iterations: 5, warmupIterations: 1, time: 0, warmupTime: 0 }
 const LONG_LOG = 256 * 1024 * 1024
+const PLAIN_CHECKS = AUTOMATIC_CHECKS.filter(({ advanced }) => !advanced).map(({ id }) => id)
 
 const long = repeatedFlight(readLog("FLIGHT_LOG") ?? shortFlight(10), LONG_LOG)
+const longDocument = openLogDocument(long)
 const shaken = openLogDocument(readLog("VIBRATION_LOG") ?? shortFlight(90))
 const [gyro] = extractSensorStreams(shaken.log, shaken.start).sensors
 
@@ -20,6 +27,11 @@ measure("a log of 256 MiB opens", openLongLog, spentMs => {
   const speed = Math.round(long.length / 1e6 / (spentMs / 1000))
   return `${speed} MB/s from the file's bytes to the finished summary`
 })
+measure(
+  "the automatic checks of that log",
+  checkLongLog,
+  spentMs => `${(spentMs / 1000).toFixed(2)} s for ${PLAIN_CHECKS.length} checks over the whole of 256 MiB`,
+)
 measure(
   "a spectrum of 60 s",
   () => gyro && computeWelchSpectrum(gyro, { start: 20, end: 80 }, 1024),
@@ -33,6 +45,14 @@ async function openLongLog(): Promise<void> {
   })
   await analyst.handle({ id: 1, kind: "open", args: { bytes: long.buffer } })
   if (!last || !("value" in last)) throw new Error("The log did not open")
+}
+
+async function checkLongLog(): Promise<void> {
+  await loadWorkbookFromDisk()
+  const range = { start: 0, end: longDocument.end - longDocument.start }
+  const parameterDefinitions = workbookDefinitionsForLog(longDocument, range)
+  const { coverage } = runAutomaticChecks(longDocument, range, { checks: PLAIN_CHECKS, parameterDefinitions })
+  if (coverage.errors) throw new Error(`${coverage.errors} checks did not complete`)
 }
 
 /** Tells the fastest round: the others also measure what else the machine does. */

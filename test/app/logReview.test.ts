@@ -11,6 +11,7 @@ let app: Application
 beforeAll(async () => {
   app = await startApplication()
   await app.page.getByRole("button", { name: "日志解析" }).click()
+  await app.page.getByRole("tab", { name: "滤波 FFT" }).click()
 })
 afterAll(() => app?.close())
 beforeEach(() => app.page.evaluate(() => globalThis.corvaneLive?.logReview?.close()))

@@ -2,15 +2,19 @@
 // the user has chosen stays while other pages are shown; only another log resets it.
 import "./logReview.css"
 import { errorText } from "../../basics/errorText"
-import type { LogReviewState, TimeRange } from "../../contracts/logReview"
+import type { FieldReference, LogReviewState, TimeRange } from "../../contracts/logReview"
 import type { PageView } from "../../contracts/pages"
 import { createScreen, html, pageHead, tabs } from "../../ui/kit"
 import type { ScreenEvents } from "../../ui/screen"
+import { FieldHelp } from "./fieldHelp/fieldHelp"
 import { fileActions, fileLine, noLog, rangeForm, statusLine } from "./frameMarkup"
 import type { LogReviewController } from "./LogReviewController"
 import type { ReviewFrame, ReviewTab } from "./ReviewTab"
 import { LOG_REVIEW_TABS, type TabEntry } from "./tabs"
 import { aroundEvidence, checkRange, pan, wholeLog, zoomIn } from "./timeWindow"
+
+/** The findings of the report lead here. Its chart zooms by itself, without a new range. */
+const DATA_TAB = "data"
 
 export type LogReviewHost = {
   readonly saveText: (name: string, text: string) => void
@@ -29,6 +33,7 @@ export function createLogReviewScreen(
   let page: HTMLElement | undefined
   /** Typed into the range form, but not yet applied. */
   const drafts = new Map<string, string>()
+  const help = new FieldHelp()
 
   const duration = () => review.getSnapshot().summary?.duration ?? 0
   const logName = () => review.getSnapshot().fileName.replace(/\.(bin|log)$/i, "")
@@ -59,11 +64,12 @@ export function createLogReviewScreen(
     },
     seekToEvidence: evidence => {
       // The tab first: the report would start anew on the range that is only meant for a look at the data.
-      switchTab("data")
+      switchTab(DATA_TAB)
       for (const { tab } of offered) tab.pointAt?.(evidence)
       const range = aroundEvidence(evidence, duration())
       cursorTime = evidence.start ?? range.start
       frame.applyTimeRange(range)
+      page?.closest("main")?.scrollTo({ top: 0 })
     },
     showPageError: error => {
       message = errorText(error, String(error))
@@ -99,6 +105,7 @@ export function createLogReviewScreen(
     const key = `${state.fileName}:${state.status}`
     if (key === stateKey) return
     stateKey = key
+    help.close()
     message = ""
     setRange(
       state.importPlan?.range ?? (state.summary ? wholeLog(state.summary.duration) : { start: 0, end: 1 }),
@@ -113,6 +120,7 @@ export function createLogReviewScreen(
   review.subscribe(followLog)
 
   const switchTab = (id: string) => {
+    help.close()
     active().leave?.()
     activeId = id
   }
@@ -122,8 +130,11 @@ export function createLogReviewScreen(
       .map(name => [name, (element, event) => active().on[name]?.(element, event)]),
   )
   const moveRange = (move: () => TimeRange) => frame.run(() => frame.applyTimeRange(move()))
+  const showHelp = (target?: FieldReference) =>
+    frame.run(() => help.open(review.getSnapshot().summary, target))
   const actions: Readonly<Record<string, () => void>> = {
     "open-log": () => page?.querySelector<HTMLInputElement>("#lr-file")?.click(),
+    "field-guide": () => showHelp(),
     close: () => review.close(),
     cancel: () => review.cancel(),
     "reset-range": () => moveRange(() => wholeLog(duration())),
@@ -141,7 +152,7 @@ export function createLogReviewScreen(
         <div class="log-review">
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
           <div class="lr-tabs">${tabs("日志解析子页面", offered, activeId)}${statusLine(state, message)}</div>
-          ${summary && rangeForm(summary, timeRange, drafts)}
+          ${summary && rangeForm(summary, timeRange, drafts, activeId !== DATA_TAB)}
           <div class="lr-body" id="lr-body-${activeId}">
             ${summary ? active().draw(summary) : [noLog(state), active().drawWithoutLog?.()]}
           </div>
@@ -160,6 +171,7 @@ export function createLogReviewScreen(
         size.disconnect()
         document.fonts.removeEventListener("loadingdone", rewriteCharts)
         active().leave?.()
+        help.close()
         page = undefined
       }
     },
@@ -167,6 +179,9 @@ export function createLogReviewScreen(
       ...tabEvents,
       "click [data-lr]": element => actions[element.dataset.lr ?? ""]?.(),
       "click .lr-tabs [data-tab]": element => frame.showTab(element.dataset.tab ?? activeId),
+      "click [data-field-help]": element => showHelp(JSON.parse(element.dataset.fieldHelp ?? "")),
+      "click .pager button": element =>
+        element.closest(".card")?.querySelector(".table")?.scrollTo({ top: 0 }),
       "change #lr-file": element => {
         const [file] = element.files ?? []
         if (file) void review.open(file)

@@ -1,8 +1,11 @@
-// The parts of the log review that stand around every tab: the file, the status, the time range.
+// The parts of the log review that stand around every tab (the file, the status, the time range), and those that
+// several tabs use.
 import type { LogReviewState, OpenedLog, TimeRange } from "../../contracts/logReview"
 import { formatDecimal3 } from "../../ui/charts/numbers"
-import { button, card, emptyState, html, type Markup, notice, progress } from "../../ui/kit"
+import { button, card, emptyState, html, type Markup, notice, progress, textField } from "../../ui/kit"
 import { CANCELLED } from "./LogReviewController"
+
+export const ROWS_PER_PAGE = 100
 
 const MEBIBYTE = 1024 * 1024
 
@@ -17,6 +20,7 @@ export function fileActions({ status }: LogReviewState): Markup {
   return html`
     <input type="file" id="lr-file" accept=".bin,.log" hidden>
     ${button("打开日志", { icon: "folder", "data-lr": "open-log", "aria-label": "打开 DataFlash 日志" })}
+    ${button("数据说明", { look: "bare", "data-lr": "field-guide" })}
     ${button("关闭日志", { look: "bare", "data-lr": "close", disabled: status === "empty" })}`
 }
 
@@ -34,8 +38,13 @@ export function statusLine(state: LogReviewState, message: string): Markup {
   return html`<p class="lr-status" role="status" data-tone="${failure ? "warning" : "plain"}">${text}</p>`
 }
 
-/** `drafts`: what is typed but not yet applied. */
-export function rangeForm(log: OpenedLog, range: TimeRange, drafts: ReadonlyMap<string, string>): Markup {
+/** `drafts`: what is typed but not yet applied. `movable`: offer to narrow and move the range. */
+export function rangeForm(
+  log: OpenedLog,
+  range: TimeRange,
+  drafts: ReadonlyMap<string, string>,
+  movable: boolean,
+): Markup {
   const { duration } = log
   const field = (name: "start" | "end", label: string, limits: { min?: number; max: number }) => html`
     <label class="lr-time"><span>${label}</span>
@@ -44,6 +53,10 @@ export function rangeForm(log: OpenedLog, range: TimeRange, drafts: ReadonlyMap<
     </label>`
   const share = (time: number) => `${((100 * time) / Math.max(duration, 0.001)).toFixed(2)}%`
   const place = `left:${share(range.start)};right:calc(100% - ${share(range.end)})`
+  const moves = html`
+    ${button("缩小区间", { look: "bare", "data-lr": "zoom-in" })}
+    ${button("←", { look: "bare", "data-lr": "pan-left", "aria-label": "区间前移" })}
+    ${button("→", { look: "bare", "data-lr": "pan-right", "aria-label": "区间后移" })}`
   return html`
     <form class="card lr-range" id="lr-range">
       ${field("start", "起始时间 / s", { min: 0, max: toMicros(duration) })}
@@ -55,9 +68,7 @@ export function rangeForm(log: OpenedLog, range: TimeRange, drafts: ReadonlyMap<
       <button type="submit" class="button">应用时间区间</button>
       <div class="actions">
         ${button("完整时间", { look: "bare", "data-lr": "reset-range" })}
-        ${button("缩小区间", { look: "bare", "data-lr": "zoom-in" })}
-        ${button("←", { look: "bare", "data-lr": "pan-left", "aria-label": "区间前移" })}
-        ${button("→", { look: "bare", "data-lr": "pan-right", "aria-label": "区间后移" })}
+        ${movable && moves}
       </div>
     </form>`
 }
@@ -94,4 +105,13 @@ export function decodeWarnings({ skippedBytes, warnings }: OpenedLog): Markup {
         ${warnings.map(warning => html`<p>${warning}</p>`)}
       </details>`
     }`
+}
+
+/** A control of a toolbar, with its name before it. */
+export function captioned(caption: string, control: Markup, width = ""): Markup {
+  return html`<label class="lr-field ${width}"><span>${caption}</span>${control}</label>`
+}
+
+export function searchField(id: string, value: string, label: string, placeholder: string): Markup {
+  return textField({ id, type: "search", value, placeholder, "aria-label": label })
 }

@@ -1,6 +1,10 @@
 // The tabs of the log review, in the order of the tab bar. Those without `make` are not built yet.
+import { createDataTab } from "./data/DataTab"
+import { createParametersTab } from "./data/ParametersTab"
 import { createFftTab } from "./fft/FftTab"
+import { createOverviewTab } from "./overview/OverviewTab"
 import type { ReviewFrame, ReviewTab } from "./ReviewTab"
+import { createAutoReportView } from "./report/AutoReportView"
 
 export type TabEntry = {
   readonly id: string
@@ -9,12 +13,12 @@ export type TabEntry = {
 }
 
 export const LOG_REVIEW_TABS: readonly TabEntry[] = [
-  { id: "overview", label: "飞行总览" },
-  { id: "data", label: "数据浏览" },
-  { id: "params", label: "日志参数" },
+  { id: "overview", label: "飞行总览", make: createOverviewTab },
+  { id: "data", label: "数据浏览", make: createDataTab },
+  { id: "params", label: "日志参数", make: createParametersTab },
   { id: "hardware", label: "硬件报告" },
   { id: "mag", label: "MAGFit 罗盘" },
-  { id: "auto", label: "自动分析" },
+  { id: "auto", label: "自动分析", make: createAutoReportView },
   { id: "pid", label: "PID 分析" },
   { id: "fft", label: "滤波 FFT", make: createFftTab },
 ]

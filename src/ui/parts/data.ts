@@ -37,7 +37,7 @@ export function fieldRows(...rows: readonly Content[]): Markup {
 }
 
 export type Column = {
-  readonly title: string
+  readonly title: Content
   /** number: right-aligned, with figures of equal width. code: a parameter's name. */
   readonly kind?: "text" | "number" | "code"
   readonly width?: string

@@ -5,7 +5,7 @@ import type { FilterStage, SensorSummary } from "../../../contracts/spectrum"
 import { formatDecimal3 } from "../../../ui/charts/numbers"
 import { paletteColor } from "../../../ui/charts/palette"
 import { button, card, checkBox, emptyState, html, type Markup, notice, selectField } from "../../../ui/kit"
-import { decodeWarnings } from "../frameMarkup"
+import { captioned, decodeWarnings } from "../frameMarkup"
 import { AXES, type FftSettings, WINDOWS } from "./fftSettings"
 
 const FILTER_REVIEW = `${ARDUPILOT_WEB_TOOLS}/FilterReview/`
@@ -194,8 +194,4 @@ export function streamInfo({ samples, batches, rates, start, end, unit }: Sensor
 function frequencyField(id: string, value: number): Markup {
   const label = id === "lr-freq-min" ? "最低 Hz" : "最高 Hz"
   return html`<input class="control" type="number" min="0" step="any" id="${id}" value="${value}" aria-label="${label}">`
-}
-
-function captioned(caption: string, control: Markup, width = ""): Markup {
-  return html`<label class="lr-field ${width}"><span>${caption}</span>${control}</label>`
 }

@@ -1,0 +1,88 @@
+// The attitude at the cursor: a dial, three numbers and a model in space. It paints into a part of the page that
+// the renderer leaves alone.
+import { Turns } from "../../../basics/Turns"
+import type { LogSeries, OpenedLog } from "../../../contracts/logReview"
+import { drawCorvaneAttitude } from "../../../ui/attitudeDial"
+import { formatDecimal3 } from "../../../ui/charts/numbers"
+import { html } from "../../../ui/kit"
+import type { QuadModelView } from "../../../ui/quadModel/QuadModelView"
+import type { LogReviewController } from "../LogReviewController"
+
+type Attitude = readonly [roll: number, pitch: number, yaw: number]
+
+const ANGLES = ["Roll", "Pitch", "Yaw"]
+
+export const ATTITUDE_AREA = html`
+  <div id="lr-attitude" data-island data-empty>
+    <canvas role="img" aria-label="姿态回放"></canvas>
+    <div class="lr-model" role="img" aria-label="日志三维姿态"></div>
+    <p class="lr-angles"></p>
+    <p class="lr-no-attitude">日志中没有 ATT 姿态数据</p>
+  </div>`
+
+/** Roll, pitch and yaw over the whole log. Nothing when one of them is missing. */
+export async function loadAttitudeSeries(
+  review: LogReviewController,
+  log: OpenedLog,
+): Promise<readonly LogSeries[]> {
+  const group = log.groups.find(({ name }) => name === "ATT")
+  if (!group || !ANGLES.every(angle => group.fields.some(({ name, numeric }) => name === angle && numeric)))
+    return []
+  return review.series(
+    ANGLES.map(field => ({ key: group.key, field })),
+    { start: 0, end: log.duration },
+  )
+}
+
+function attitudeAt(series: readonly LogSeries[], time: number): Attitude | undefined {
+  const [roll, pitch, yaw] = series.map(({ points }) => {
+    const later = points.findIndex(([pointTime]) => pointTime > time)
+    return points[(later < 0 ? points.length : later) - 1]?.[1]
+  })
+  return roll === undefined || pitch === undefined || yaw === undefined ? undefined : [roll, pitch, yaw]
+}
+
+export class AttitudeReplay {
+  readonly #turns = new Turns()
+  #slot: HTMLElement | undefined
+  #model: QuadModelView | undefined
+  #attitude: Attitude | undefined
+
+  paint(root: HTMLElement, series: readonly LogSeries[], time: number): void {
+    const area = root.querySelector("#lr-attitude")
+    const angles = area?.querySelector(".lr-angles")
+    const slot = area?.querySelector<HTMLElement>(".lr-model")
+    if (!area || !angles || !slot) return
+    const attitude = attitudeAt(series, time)
+    this.#attitude = attitude
+    area.toggleAttribute("data-empty", !attitude)
+    angles.textContent =
+      attitude?.map((angle, index) => `${ANGLES[index]} ${formatDecimal3(angle)}°`).join(" · ") ?? ""
+    if (!attitude) return
+    drawCorvaneAttitude(area.querySelector("canvas"), ...attitude)
+    if (slot === this.#slot) this.#model?.updateAttitude(...attitude)
+    else void this.#buildModel(slot)
+  }
+
+  /** Gives the graphics memory back. The next painting builds the model anew. */
+  dispose(): void {
+    this.#turns.begin()
+    this.#model?.dispose()
+    this.#model = undefined
+    this.#slot = undefined
+  }
+
+  async #buildModel(slot: HTMLElement): Promise<void> {
+    this.dispose()
+    this.#slot = slot
+    const isCurrent = this.#turns.join()
+    try {
+      const { createQuadModelView } = await import("../../../ui/quadModel/QuadModelView")
+      if (!isCurrent()) return
+      this.#model = createQuadModelView(slot)
+      if (this.#attitude) this.#model.updateAttitude(...this.#attitude)
+    } catch {
+      slot.textContent = "此设备无法创建 WebGL 三维模型"
+    }
+  }
+}
