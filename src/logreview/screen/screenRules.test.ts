@@ -2,7 +2,9 @@ import { expect, test } from "vitest"
 import { formatLogNumber, formatTickNumber } from "../../ui/charts/numbers"
 import { automaticSpan, layAxes, narrowestChart } from "../../ui/charts/seriesScale"
 import { zoomSpan } from "../../ui/charts/zoomSpan"
-import { checkRange, pan, zoomIn } from "./timeWindow"
+import { matchingFields, presetFields, withField } from "./data/fieldChoice"
+import { lookupLogMessageField } from "./fieldHelp/logMessageDocs"
+import { aroundEvidence, checkRange, pan, zoomIn } from "./timeWindow"
 
 test.each([
   ["whole log, cursor at its start", { start: 0, end: 100 }, 0, { start: 0, end: 50 }],
@@ -54,4 +56,49 @@ test("a flat series gets air around it, and every axis its own column", () => {
   const { plot, axes } = layAxes([flat, flat, flat], 1000, 300)
   expect([plot.x, plot.x + plot.width, narrowestChart(8)]).toEqual([168, 908, 968])
   expect(axes.map(({ side, line }) => `${side} ${line}`)).toEqual(["left 168", "right 908", "left 92"])
+})
+
+test.each([
+  [
+    { start: 0.4, end: null },
+    { start: 0, end: 1.4 },
+  ],
+  [
+    { start: 40, end: 99.5 },
+    { start: 39, end: 100 },
+  ],
+  [
+    { start: 150, end: 150 },
+    { start: 0, end: 100 },
+  ],
+])("evidence at %j in a log of 100 s is shown in %j", (evidence, range) => {
+  expect(aroundEvidence(evidence, 100)).toEqual(range)
+})
+
+test("fields are found by message, instance and name, and no more than eight are plotted", () => {
+  const fields = ["TimeUS", "I", "GyrX", "GyrY", "GyrZ", "AccX", "AccY"].map(name => ({
+    name,
+    numeric: true,
+    unit: "",
+    factor: 1,
+  }))
+  const imu = (instance: string) => ({ key: instance, name: "IMU", instance, count: 1, fields })
+  expect(matchingFields(imu("0"), "imu 0 GYRX").map(({ name }) => name)).toEqual(["GyrX"])
+  expect(matchingFields(imu("0"), "time")).toEqual([])
+  const chosen = presetFields([imu("0"), imu("1")], ["IMU"])
+  expect([chosen.length, chosen[0]?.field, chosen[7]?.field]).toEqual([8, "GyrX", "GyrZ"])
+  expect(withField(chosen, { key: "1", field: "AccX" }, true)).toEqual(chosen)
+  expect(withField(chosen, { key: "0", field: "GyrX" }, false)).toEqual(chosen.slice(1))
+})
+
+test.each([
+  ["PIDR", "I", ["arducopter V4.6.3"], ["Copter integral part of PID"]],
+  ["IMU", "I", ["ArduPlane"], ["Plane IMU sensor instance number"]],
+  ["BAT", "H", ["ArduPlane", "ArduCopter"], ["Copter health", "Plane health"]],
+  ["BAT", "H", [], ["Copter health", "Plane health"]],
+  ["ATT", "roll", [], []],
+  ["ATT", "constructor", [], []],
+])("the help of %s.%s in a log of %j", (message, name, firmware, expected) => {
+  const found = lookupLogMessageField(message, name, firmware)
+  expect(found.map(({ vehicle, field }) => `${vehicle} ${field.description}`)).toEqual(expected)
 })

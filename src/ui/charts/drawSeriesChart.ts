@@ -46,12 +46,17 @@ function drawGrid(
     const y = Math.round(plot.y + (plot.height * row) / ROWS) + 0.5
     strokeLine(context, { x: plot.x, y }, { x: right, y })
   }
+  // Between many axes the plot is too narrow for every time to be written.
+  let writtenUpTo = Number.NEGATIVE_INFINITY
   for (let column = 0; column <= COLUMNS; column++) {
     const x = plot.x + (plot.width * column) / COLUMNS
     strokeLine(context, { x: Math.round(x) + 0.5, y: plot.y }, { x: Math.round(x) + 0.5, y: bottom })
     const label = write(start + ((end - start) * column) / COLUMNS)
     const width = context.measureText(label).width
-    context.fillText(label, clamp(x - 16, plot.x, Math.max(plot.x, right - width)), bottom + 19)
+    const left = clamp(x - 16, plot.x, Math.max(plot.x, right - width))
+    if (left < writtenUpTo + 6) continue
+    context.fillText(label, left, bottom + 19)
+    writtenUpTo = left + width
   }
   const title = "时间 / s"
   context.fillText(title, right - context.measureText(title).width, bottom + 33)

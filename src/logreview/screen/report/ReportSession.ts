@@ -8,6 +8,8 @@ import type { LogReviewController } from "../LogReviewController"
 import { compareAnalysisReports, type ReportComparison } from "./compareReports"
 import { makeHistoryEntry, type ReportHistoryEntry, type ReportHistoryStore } from "./reportHistory"
 
+export type ReportSource = Pick<LogReviewController, "getSnapshot" | "automaticChecks" | "analyze">
+
 export type ReportOptions = {
   /** Missing until the catalogue has come. */
   readonly selection: readonly string[] | undefined
@@ -40,7 +42,7 @@ export const NO_FILTERS: ReportFilters = { search: "", category: "", status: "" 
 const NO_REPORT = { report: undefined, running: false, message: "", openCards: [], comparison: undefined }
 
 export class ReportSession {
-  readonly #review: LogReviewController
+  readonly #review: ReportSource
   readonly #store: ReportHistoryStore
   readonly #changed: () => void
   readonly #runs = new Turns()
@@ -58,7 +60,7 @@ export class ReportSession {
     historyId: "",
   }
 
-  constructor(review: LogReviewController, store: ReportHistoryStore, changed: () => void) {
+  constructor(review: ReportSource, store: ReportHistoryStore, changed: () => void) {
     this.#review = review
     this.#store = store
     this.#changed = changed
