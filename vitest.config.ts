@@ -14,12 +14,17 @@ export default defineConfig({
           name: "unit",
           include: ["src/**/*.test.ts", "test/**/*.test.ts", "tools/**/*.test.ts"],
           exclude: ["**/*.page.test.ts", "test/app/**"],
+          // These move a clock of their own. The limit is for one that hangs, not for one on a busy machine.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
         test: {
           name: "page",
           include: ["src/**/*.page.test.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
           browser: {
             enabled: true,
             headless: true,

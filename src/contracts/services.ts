@@ -25,6 +25,8 @@ export type CommandOptions = {
    * answer serves all who wait for the same command.
    */
   readonly ownAck?: boolean
+  /** A refusal fails without waiting for the vehicle's reason: for whoever has something to stop first. */
+  readonly refuseAtOnce?: boolean
 }
 
 /** Completes with the vehicle's answer when `waitForAck` is set, otherwise with nothing once it is sent. */

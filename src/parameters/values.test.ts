@@ -3,6 +3,7 @@ import {
   alteredWholeNumber,
   formatParameterNumber,
   formatParameterValue,
+  NUMERIC_TEXT_PATTERN,
   parameterValuesEqual,
   shortestValueText,
 } from "./values"
@@ -25,6 +26,11 @@ test("knows the whole numbers that would arrive as others", () => {
     undefined,
     undefined,
   ])
+})
+
+// A pattern that tries every split of these digits needs far longer than any test may take.
+test("a million digits before a letter are no number", () => {
+  expect(NUMERIC_TEXT_PATTERN.test(`${"1".repeat(1_000_000)}x`)).toBe(false)
 })
 
 // [value, step, as the eye sees it, as a status line has it, as a file keeps it]

@@ -3,7 +3,7 @@
 import { MAV_PARAM_TYPE } from "../protocol/enumerations"
 
 /** What may be typed as a value: an optional sign, digits with a point or without, an optional exponent. */
-export const NUMERIC_TEXT_PATTERN = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
+export const NUMERIC_TEXT_PATTERN = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 
 /**
  * The one test for "the vehicle holds this value", used before, during and after writing. Without a

@@ -55,6 +55,14 @@ const judged: [string, Partial<SigningConfig>, Uint8Array[], string[]][] = [
     ["verified", "verified"],
   ],
   ["refuses another key", {}, [signedAt(later, { secretKey: new Uint8Array(32) })], ["bad-signature"]],
+  [
+    "refuses a signature with any one byte wrong",
+    {},
+    [28, 29, 30, 31, 32, 33].map(wrong =>
+      signedAt(later).map((byte, at) => (at === wrong ? byte ^ 1 : byte)),
+    ),
+    Array<string>(6).fill("bad-signature"),
+  ],
   ["accepts what is a minute old", {}, [signedAt(later - MINUTE)], ["verified"]],
   ["refuses what is older, even at first", {}, [signedAt(later - MINUTE - 1)], ["timestamp-too-old"]],
   ["accepts unsigned frames", {}, [signedAt(0, { enabled: false })], ["unsigned"]],

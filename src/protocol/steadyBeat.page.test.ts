@@ -3,8 +3,10 @@ import { steadyBeat } from "./steadyBeat"
 
 test("beats from a worker until it is cancelled", async () => {
   let beats = 0
-  const timer = steadyBeat(() => beats++, 5)
-  await expect.poll(() => beats).toBeGreaterThan(2)
+  let timer = { cancel() {} }
+  await new Promise<void>(resolve => {
+    timer = steadyBeat(() => ++beats === 3 && resolve(), 5)
+  })
   timer.cancel()
   const counted = beats
   await new Promise(resolve => setTimeout(resolve, 50))

@@ -40,6 +40,11 @@ test("reads every message that it knows, and nothing else", () => {
   })
 })
 
+test.each([1, 2])("reads no frame whose checksum is wrong in byte %i from the end", fromEnd => {
+  const damaged = frames.map(frame => frame.with(-fromEnd, (frame.at(-fromEnd) ?? 0) ^ 1))
+  expect(damaged.flatMap(frame => new MavlinkCodec().push(frame))).toEqual([])
+})
+
 test("misses none of them between noise, however the bytes are cut", () => {
   const random = numbers()
   const below = (limit: number) => random.next().value % limit

@@ -40,12 +40,17 @@ export function drawCorvaneAttitude(
   drawHorizon(pen, roll, pitch, theme)
   drawBankScale(pen, theme)
   drawAircraft(pen, theme)
-  drawHeading(pen, `${Number(heading.toFixed(1))}°`, theme)
+  drawHeading(pen, `${headingText(yaw)}°`, theme)
 }
 
 /** From 0 to 360, however often the vehicle has turned. */
 export function headingOf(yaw: number): number {
   return ((yaw % 360) + 360) % 360
+}
+
+/** With one decimal at most. What rounds to 360 is 0. */
+export function headingText(yaw: number): string {
+  return String(Number(headingOf(yaw).toFixed(1)) % 360)
 }
 
 function isAngle(value: number | undefined): value is number {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest"
-import { html } from "./html"
+import { attributes, html } from "./html"
 import { assignEventHandler, corvanePatchHTML } from "./patch"
 
 let root: HTMLElement
@@ -119,8 +119,11 @@ test("a handler replaces the one before", () => {
 
 test("text from outside stays text", () => {
   const name = `<img src=x onerror=alert(1)> "R&D" 'x'`
-  corvanePatchHTML(root, html`<b title="${name}">${name}</b>${[1, false, null]}${0}`)
+  corvanePatchHTML(
+    root,
+    html`<b title="${name}"${attributes({ lang: name })}>${name}</b>${[1, false, null]}${0}`,
+  )
   expect(find("b").textContent).toBe(name)
-  expect(find("b").title).toBe(name)
+  expect([find("b").title, find("b").lang]).toEqual([name, name])
   expect(root.textContent).toBe(`${name}10`)
 })

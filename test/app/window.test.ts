@@ -43,6 +43,7 @@ test("keeps its page when a link leads to a web site, and opens new windows outs
     document.body.insertAdjacentHTML("beforeend", link("plain", "_self") + link("outside", "_blank"))
   })
   await app.page.evaluate(() => document.getElementById("plain")?.click())
+  await app.page.evaluate(() => void open("ftp://example.com/other-scheme"))
   await app.page.evaluate(() => document.getElementById("outside")?.click())
   await expect
     .poll(() => readFile(join(folder, "opened"), "utf8").catch(() => ""))
@@ -51,11 +52,22 @@ test("keeps its page when a link leads to a web site, and opens new windows outs
   await expect.poll(() => app.page.context().pages().length).toBe(1)
 })
 
+test("runs no script that stands in the markup", async () => {
+  const hasRun = await app.page.evaluate(() => {
+    const script = document.createElement("script")
+    script.textContent = "document.body.dataset.inline = 'ran'"
+    document.body.append(script)
+    return "inline" in document.body.dataset
+  })
+  expect(hasRun).toBe(false)
+})
+
 test("opens the bridge to nobody but its own page", async () => {
   const { address, origin, secret } = await watchHandshake(app.page)
   expect(await tryBridge(address, origin, secret)).toBe("open")
   expect(await tryBridge(address, origin, "0".repeat(64))).toBe("refused")
   expect(await tryBridge(address, "https://example.com", secret)).toBe("refused")
+  expect(await tryBridge(address, origin, secret, { host: "example.com" })).toBe("refused")
   const framed = await app.page.evaluate(() => {
     const frame = document.body.appendChild(document.createElement("iframe"))
     return typeof (frame.contentWindow as Window & { nimbrelDesktop?: unknown }).nimbrelDesktop
@@ -111,9 +123,14 @@ async function watchHandshake(page: Page) {
   return { address: await address, origin, secret }
 }
 
-function tryBridge(address: string, origin: string, secret: string): Promise<"open" | "refused"> {
+function tryBridge(
+  address: string,
+  origin: string,
+  secret: string,
+  headers: Record<string, string> = {},
+): Promise<"open" | "refused"> {
   return new Promise(resolve => {
-    const socket = new WebSocket(address, secret, { origin })
+    const socket = new WebSocket(address, secret, { origin, headers })
     socket.once("open", () => {
       socket.close()
       resolve("open")

@@ -70,8 +70,11 @@ export class ParameterBench {
   }
 
   /** A bench whose table is complete. */
-  static async loaded(parameters: readonly BenchParameter[]): Promise<ParameterBench> {
-    const bench = new ParameterBench(parameters)
+  static async loaded(
+    parameters: readonly BenchParameter[],
+    host: Partial<ParameterDomainHost> = {},
+  ): Promise<ParameterBench> {
+    const bench = new ParameterBench(parameters, host)
     await bench.domain.requestParameterList()
     await bench.scheduler.passAsync(100)
     return bench

@@ -36,6 +36,7 @@ test.each([
   ["/no/such/file", ...INDEX],
   ["/assets", ...INDEX],
   ["/../secret.js", ...INDEX],
+  [`/${"a".repeat(300)}`, ...INDEX],
   ["/icon.svg", "site/icon.svg", "image/svg+xml", "no-cache"],
   [
     "/assets/main-BxT3_k9Q.js?x",
@@ -62,6 +63,14 @@ test.each([
   ["a name that leads here from outside", "/feedback-device", { ...ASKED, host: "evil.example:80" }, 403],
 ])("gives the computer's facts to %s or not", async (_name, path, headers, status) => {
   expect((await ask(path, headers)).status).toBe(status)
+})
+
+test.each([
+  ["localhost:80", 200],
+  ["evil.example:80", 403],
+  ["localhost.evil.example:80", 403],
+])("answers under the name %s with %i", async (name, status) => {
+  expect((await ask("/", { host: name })).status).toBe(status)
 })
 
 test("comes back to its port, even after another program had it for a while", async () => {

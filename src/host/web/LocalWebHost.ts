@@ -2,11 +2,11 @@
 import { access, readFile } from "node:fs/promises"
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
 import { join, resolve, sep } from "node:path"
-import { errorText } from "../../basics/errorText"
 import { MAP_PAGES_PATH, serveMapPage } from "../maps/MapPageProxy"
 import { contentSecurityPolicy } from "./contentSecurityPolicy"
 import { contentTypeFor } from "./contentTypes"
 import { serveFeedbackDeviceInfo } from "./feedbackDevice"
+import { isLoopbackHost } from "./listen"
 import { listenOnRememberedPort } from "./rememberedPort"
 
 export type LocalWebHost = { readonly url: string; readonly close: () => Promise<void> }
@@ -29,8 +29,10 @@ export async function startLocalWebHost(site: WebSite, portFile: string): Promis
   })
   const server = createServer((request, response) => {
     routeWebHostRequest(site, request, response).catch(failure => {
+      // Its words may name a folder of this computer.
+      console.error("The interface can't be served:", failure)
       response.writeHead(500, { "content-type": "text/plain; charset=utf-8" })
-      response.end(errorText(failure, "Unknown web host error."))
+      response.end("Unknown web host error.")
     })
   })
   const port = await listenOnRememberedPort(server, portFile)
@@ -49,6 +51,7 @@ export async function routeWebHostRequest(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  if (!isLoopbackHost(request.headers.host)) return void response.writeHead(403).end()
   const target = request.url ?? "/"
   if (target === "/feedback-device") return serveFeedbackDeviceInfo(request, response)
   if (target.startsWith(MAP_PAGES_PATH)) return serveMapPage(serviceOrigin, request, response)
@@ -67,7 +70,9 @@ async function readExisting(file: string): Promise<Buffer | undefined> {
   try {
     return await readFile(file)
   } catch (failure) {
-    if (["ENOENT", "EISDIR", "ENOTDIR"].includes((failure as NodeJS.ErrnoException).code ?? ""))
+    if (
+      ["ENOENT", "EISDIR", "ENOTDIR", "ENAMETOOLONG"].includes((failure as NodeJS.ErrnoException).code ?? "")
+    )
       return undefined
     throw failure
   }

@@ -3,15 +3,10 @@
 import type { IncomingMessage, ServerResponse } from "node:http"
 import { arch, cpus, release, totalmem, type } from "node:os"
 
-const LOOPBACK_HOST = /^(localhost|127\.0\.0\.1):\d+$/
-
 export function serveFeedbackDeviceInfo(request: IncomingMessage, response: ServerResponse): void {
   const { host, origin, "x-feedback-device": asked } = request.headers
   const isOurs =
-    request.method === "GET" &&
-    LOOPBACK_HOST.test(host ?? "") &&
-    asked === "1" &&
-    (origin === undefined || origin === `http://${host}`)
+    request.method === "GET" && asked === "1" && (origin === undefined || origin === `http://${host}`)
   if (!isOurs) {
     response.writeHead(403).end()
     return

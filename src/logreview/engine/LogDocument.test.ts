@@ -71,18 +71,22 @@ test("a single damaged time does not stretch the log", () => {
   expect([start, end]).toEqual([10, 13])
 })
 
-test("a few damaged times among very many do not stretch the log, but a short burst belongs to it", () => {
-  const log = new LogBuilder().define(10, "ATT", "QB", "TimeUS,A")
-  const burst = (second: number, records: number) => {
-    for (let index = 0; index < records; index++) log.add("ATT", second * SECOND + index * 100, 1)
-  }
-  burst(100, 10)
-  burst(200, 150_000)
-  burst(40, 1)
-  burst(4000, 1)
-  const { start, end } = open(log)
-  expect([start, Math.round(end)]).toEqual([100, 215])
-})
+test.each([150_000, 500])(
+  "a few damaged times among %i do not stretch the log, but a short burst belongs to it",
+  count => {
+    const log = new LogBuilder().define(10, "ATT", "QB", "TimeUS,A")
+    const burst = (second: number, records: number) => {
+      for (let index = 0; index < records; index++)
+        log.add("ATT", second * SECOND + (index * 15 * SECOND) / count, 1)
+    }
+    burst(100, 10)
+    burst(200, count)
+    burst(40, 1)
+    burst(4000, 1)
+    const { start, end } = open(log)
+    expect([start, Math.round(end)]).toEqual([100, 215])
+  },
+)
 
 test("follows a parameter through the log", () => {
   const log = new LogBuilder().define(10, "PARM", "QNff", "TimeUS,Name,Value,Default")

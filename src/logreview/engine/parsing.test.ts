@@ -34,6 +34,12 @@ test.each<[string, LogBuilder, string[], number]>([
     3,
   ],
   [
+    "takes nothing for a record whose second sync byte is wrong",
+    parameters().raw(0xa3, 0x94, 10).add("PARM", 5, "A", 1),
+    ["TimeUS=5 Name=A Value=1"],
+    3,
+  ],
+  [
     "finds a record inside the bytes of one that nobody defined",
     parameters().raw(0xa3, 0x95, 99).add("PARM", 5, "A", 1),
     ["TimeUS=5 Name=A Value=1"],

@@ -12,6 +12,8 @@ const MOST_SAMPLES = 100_000
 export const LONGEST_SILENCE_S = 5
 /** Between two silences, fewer records than this share of the log are damaged ones. */
 const STRAY_SHARE = 1 / 100_000
+/** In a short log that share is less than one record. There, so few are strays if they are a small part of it. */
+const SHORT_LOG_STRAYS = { records: 10, share: 1 / 100 }
 
 /** Both 0 when no record has a time. */
 export function findTimeSpan(log: ParsedLog): TimeRange {
@@ -38,7 +40,11 @@ function countPerSecond(messages: readonly RecordList[], first: number): Uint32A
 }
 
 function firstBusySecond(perSecond: Uint32Array): number {
-  const fewest = STRAY_SHARE * perSecond.reduce((sum, count) => sum + count, 0)
+  const total = perSecond.reduce((sum, count) => sum + count, 0)
+  const fewest = Math.max(
+    STRAY_SHARE * total,
+    Math.min(SHORT_LOG_STRAYS.records, SHORT_LOG_STRAYS.share * total),
+  )
   let begin = 0
   let latest = 0
   let together = 0

@@ -29,12 +29,15 @@ export function parseParameterBackup(nowMs: number, text: string): ParameterBack
 
 export const isJsonText = (text: string): boolean => /^\s*[{[]/.test(text)
 
-/** The lines that say something, with their numbers; comments are cut off. */
+/** The lines that say something, with their numbers; comments are cut off. A file may have millions. */
 export function* significantLines(text: string): Iterable<{ number: number; fields: readonly string[] }> {
-  for (const [index, line] of text.split("\n").entries()) {
-    const [content = ""] = line.split("#")
-    const fields = content.split(/[\s,]+/).filter(field => field !== "")
-    if (fields.length > 0) yield { number: index + 1, fields }
+  for (let start = 0, number = 1; start < text.length; number++) {
+    const lineEnd = text.indexOf("\n", start)
+    const line = text.slice(start, lineEnd < 0 ? text.length : lineEnd)
+    start += line.length + 1
+    const commentAt = line.indexOf("#")
+    const fields = (commentAt < 0 ? line : line.slice(0, commentAt)).match(/[^\s,]+/g)
+    if (fields) yield { number, fields }
   }
 }
 

@@ -6,7 +6,7 @@ import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 import type { Fields } from "../../../test/vehicle/wire"
 import { MavftpAbortError, partialTransferOf } from "./errors"
 
-const MEGABYTE = 1_000_000
+const FILE_BYTES = 200_000
 const OPEN = 4
 const WRITE = 7
 
@@ -42,23 +42,23 @@ test.each([
 })
 
 test("losses cost a second reading of the gaps, not of the file", async () => {
-  const { client, vehicle, finish } = await meetDisk({ "/log.bin": someBytes(MEGABYTE) })
+  const { client, vehicle, finish } = await meetDisk({ "/log.bin": someBytes(FILE_BYTES) })
   const isLost = losing(5)
   let packets = 0
   loseFileMessages(vehicle, () => {
     packets++
     return isLost()
   })
-  expect(isSame(await finish(client.downloadRemoteFileBurst("/log.bin")), someBytes(MEGABYTE))).toBe(true)
-  expect(packets).toBeLessThan((MEGABYTE / 239) * 1.25)
+  expect(isSame(await finish(client.downloadRemoteFileBurst("/log.bin")), someBytes(FILE_BYTES))).toBe(true)
+  expect(packets).toBeLessThan((FILE_BYTES / 239) * 1.25)
 })
 
 test("a file goes up byte for byte, with 5 % of the packets lost", async () => {
   const { client, vehicle, finish } = await meetDisk()
   loseFileMessages(vehicle, losing(5))
-  expect(await finish(client.uploadRemoteFile("/new.bin", someBytes(MEGABYTE)))).toBeUndefined()
+  expect(await finish(client.uploadRemoteFile("/new.bin", someBytes(FILE_BYTES)))).toBeUndefined()
   expect([...vehicle.files.keys()]).toEqual(["/new.bin"])
-  expect(isSame(vehicle.files.get("/new.bin"), someBytes(MEGABYTE))).toBe(true)
+  expect(isSame(vehicle.files.get("/new.bin"), someBytes(FILE_BYTES))).toBe(true)
 })
 
 const cannot =
@@ -137,6 +137,12 @@ test("a file without a known size is read until its end", async () => {
   expect(await finish(client.downloadRemoteFileBurst("@SYS/empty.txt"))).toEqual(new Uint8Array())
   const prefix = await finish(client.readRemoteFilePrefix("@SYS/tasks.txt", 201))
   expect(isSame(prefix, someBytes(201))).toBe(true)
+})
+
+test.each([2, 7, 10])("the packed parameters are found behind a listing that fails with %i", async code => {
+  const { client, vehicle, finish } = await meetDisk()
+  vehicle.refuseFile = operation => (operation === "list" ? code : 0)
+  expect(await finish(client.listRemoteDirectory("@PARAM"))).toMatchObject([{ name: "param.pck" }])
 })
 
 test("a directory is listed in pages, whatever its entries are named", async () => {

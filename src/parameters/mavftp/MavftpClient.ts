@@ -90,7 +90,7 @@ export class MavftpClient implements RemoteFileClient {
 
   async readRemoteTextFile(path: string, options?: RemoteReadOptions): Promise<string> {
     const bytes = await this.readRemoteFile(path, options)
-    return new TextDecoder().decode(bytes).replace(/\0+$/, "")
+    return new TextDecoder().decode(bytes.subarray(0, bytes.findLastIndex(byte => byte !== 0) + 1))
   }
 
   async readRemoteFilePrefix(
@@ -173,7 +173,9 @@ export class MavftpClient implements RemoteFileClient {
         offset += listed.count
       }
     } catch (error) {
-      const isVirtual = offset === 0 && isRefusal(error, MAV_FTP_ERR.FAIL_ERRNO, MAV_FTP_ERR.UNKNOWN_COMMAND)
+      // A vehicle that can't list a directory repeats its last error, which may be of another path.
+      const { FAIL_ERRNO, UNKNOWN_COMMAND, FILE_NOT_FOUND } = MAV_FTP_ERR
+      const isVirtual = offset === 0 && isRefusal(error, FAIL_ERRNO, UNKNOWN_COMMAND, FILE_NOT_FOUND)
       if (isVirtual && /^\/?@PARAM$/.test(path) && (await this.#hasPackedParameters()))
         return [{ name: "param.pck", path: `${path}/param.pck`, kind: "file" }]
       if (!isRefusal(error, MAV_FTP_ERR.EOF)) throw error

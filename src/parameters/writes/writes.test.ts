@@ -1,5 +1,5 @@
-import { beforeAll, expect, test } from "vitest"
-import { type BenchParameter, ParameterBench } from "../../../test/support/ParameterBench"
+import { beforeAll, expect, test, vi } from "vitest"
+import { type BenchParameter, COPTER, ParameterBench } from "../../../test/support/ParameterBench"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import type { ParameterWriteOptions } from "../../contracts/parameters"
 
@@ -58,6 +58,33 @@ test.each([
   expect(bench.statusLines.at(-1)).toBe(`Failed to verify parameter ATC_RAT_RLL_D: ${timeout}`)
 })
 
+test("another parameter with the same value confirms nothing", async () => {
+  const bench = await ParameterBench.loaded([...PARAMETERS, ["ATC_RAT_PIT_P", 0.15]])
+  bench.echo = () => void bench.report(PARAMETERS.length, 65535)
+  expect(await write(bench, "ATC_RAT_RLL_P", 0.15)).toContain("Timed out")
+})
+
+test.each<[string, () => Promise<ParameterBench>, string]>([
+  [
+    "during a motor test",
+    () => ParameterBench.loaded(PARAMETERS, { hasActiveMotorTest: () => true }),
+    "motor test",
+  ],
+  ["before the table is complete", async () => new ParameterBench(PARAMETERS), "completed parameter sync"],
+])("nothing is sent %s", async (_name, prepare, reason) => {
+  const bench = await prepare()
+  expect(await write(bench, "ATC_RAT_RLL_P", 0.14)).toContain(reason)
+  expect(bench.countSent("PARAM_SET")).toBe(0)
+})
+
+test("nothing is sent while the reference loads", async () => {
+  vi.resetModules()
+  const unloaded = await import("../../../test/support/ParameterBench")
+  const bench = await unloaded.ParameterBench.loaded(PARAMETERS)
+  expect(await write(bench, "ATC_RAT_RLL_P", 0.14)).toContain("wait for the parameter reference")
+  expect(bench.countSent("PARAM_SET")).toBe(0)
+})
+
 test.each([
   ["a vehicle that is armed", "ATC_RAT_RLL_P", 0.14, "blocked while the vehicle is armed"],
   ["a value outside of the documented range", "GPS1_TYPE", 127, "GPS1_TYPE："],
@@ -78,6 +105,14 @@ test.each([
     true,
     (bench: ParameterBench) => bench.report(1),
     "请重新确认。",
+  ],
+  [
+    "is accepted after the vehicle was armed",
+    true,
+    (bench: ParameterBench) => {
+      bench.vehicle = { ...COPTER, armed: true }
+    },
+    "blocked while the vehicle is armed",
   ],
   [
     "is accepted after the table was read again",

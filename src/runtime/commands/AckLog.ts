@@ -4,6 +4,9 @@ import { commandLabel, commandResultName } from "./commandNames"
 
 export const COMMAND_ACK_LOG_LIMIT = 20
 
+/** A vehicle refuses first and says why afterwards. */
+export const REASON_WAIT_MS = 1000
+
 export type LoggedAck = {
   readonly command: number
   readonly result: number
@@ -27,7 +30,7 @@ export function describeTimeout(
   nowMs: number,
 ): string {
   const answers = log.slice(0, 5).map(ack => describeAck(ack, nowMs))
-  const texts = notices.filter(({ receivedAtMs }) => nowMs - receivedAtMs <= timeoutMs).slice(0, 3)
+  const texts = saidSince(notices, nowMs - timeoutMs).slice(0, 3)
   return [
     `Timed out waiting for ${commandLabel(command)} acknowledgment after ${timeoutMs}ms.`,
     answers.length > 0
@@ -43,10 +46,13 @@ export function describeRefusal(
   result: number,
   notices: readonly StatusTextEntry[],
   preArmIssues: Iterable<{ readonly text: string; readonly lastSeenAtMs: number }>,
-  nowMs: number,
+  refusedAtMs: number,
 ): string {
-  const reasons = notices
-    .filter(({ text, receivedAtMs }) => nowMs - receivedAtMs <= 2000 && !/^prearm\b/i.test(text.trim()))
+  const reasons = saidSince(notices, refusedAtMs - 2000)
+    .filter(
+      ({ text, receivedAtMs }) =>
+        receivedAtMs <= refusedAtMs + REASON_WAIT_MS && !/^prearm\b/i.test(text.trim()),
+    )
     .slice(0, 2)
   const issues = [...preArmIssues].sort((a, b) => b.lastSeenAtMs - a.lastSeenAtMs).slice(0, 3)
   return [
@@ -54,6 +60,11 @@ export function describeRefusal(
     ...(reasons.length > 0 ? [`Reason from autopilot: ${joinTexts(reasons)}.`] : []),
     ...(issues.length > 0 ? [`Active pre-arm issue(s) to clear first: ${joinTexts(issues)}.`] : []),
   ].join(" ")
+}
+
+/** The vehicle's own words, without the lines that this program writes between them. */
+function saidSince(notices: readonly StatusTextEntry[], sinceMs: number): readonly StatusTextEntry[] {
+  return notices.filter(({ source, receivedAtMs }) => source === "STATUSTEXT" && receivedAtMs >= sinceMs)
 }
 
 function describeAck(ack: LoggedAck, nowMs: number): string {
@@ -65,5 +76,5 @@ function describeAck(ack: LoggedAck, nowMs: number): string {
 }
 
 function joinTexts(entries: readonly { readonly text: string }[]): string {
-  return entries.map(({ text }) => text).join("; ")
+  return [...new Set(entries.map(({ text }) => text))].join("; ")
 }

@@ -1,5 +1,6 @@
 // Sends commands to the vehicle. Whoever needs proof waits for the vehicle's answer; a refusal or a silence
-// becomes an error that quotes what the vehicle said meanwhile.
+// becomes an error that quotes what the vehicle said meanwhile. The error of a refusal comes a second late, with
+// the reason that followed it.
 
 import { errorText } from "../../basics/errorText"
 import type { Scheduler } from "../../contracts/Scheduler"
@@ -13,8 +14,9 @@ import type {
 import type { PreArmIssue, StatusTextEntry, VehicleIdentity } from "../../contracts/vehicle"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { Wait } from "../Waits"
-import { describeRefusal, describeTimeout, type LoggedAck, withLoggedAck } from "./AckLog"
+import { describeRefusal, describeTimeout, type LoggedAck, REASON_WAIT_MS, withLoggedAck } from "./AckLog"
 import { type AckWaitOptions, AckWaits, type CommandAck } from "./AckWaits"
+import { CommandRefusal, withReason } from "./CommandRefusal"
 import { commandResultName } from "./commandNames"
 
 const ACK_TIMEOUT_MS = 3000
@@ -41,8 +43,7 @@ export class CommandSender implements VehicleCommands {
     this.#host = host
     const now = host.scheduler.nowUnixMs
     this.#waits = new AckWaits(host.scheduler, {
-      refused: (command, result) =>
-        new Error(describeRefusal(command, result, host.notices(), host.preArmIssues().values(), now())),
+      refused: (command, result) => this.#refusal(command, result),
       timedOut: (command, timeoutMs) =>
         new Error(describeTimeout(command, timeoutMs, this.#log, host.notices(), now())),
     })
@@ -71,7 +72,11 @@ export class CommandSender implements VehicleCommands {
       wait?.cancel(failure)
       throw failure
     }
-    return wait?.result
+    try {
+      return await wait?.result
+    } catch (error) {
+      throw options.refuseAtOnce ? error : await withReason(error)
+    }
   }
 
   readonly assertNotArmed = (text: string): void => {
@@ -127,6 +132,17 @@ export class CommandSender implements VehicleCommands {
 
   shutdown(): void {
     this.#waits.rejectAll(new Error("Runtime destroyed before command acknowledgment was received."))
+  }
+
+  #refusal(command: number, result: number): CommandRefusal {
+    const { scheduler, notices, preArmIssues } = this.#host
+    const refusedAtMs = scheduler.nowUnixMs()
+    const describe = () => describeRefusal(command, result, notices(), preArmIssues().values(), refusedAtMs)
+    return new CommandRefusal(describe(), async () => {
+      const leftMs = Math.min(REASON_WAIT_MS, refusedAtMs + REASON_WAIT_MS - scheduler.nowUnixMs())
+      if (leftMs > 0) await new Promise<void>(resolve => scheduler.schedule(resolve, leftMs))
+      return describe()
+    })
   }
 
   #beginWait(command: number, options: CommandOptions): Wait<CommandAck> {

@@ -45,7 +45,18 @@ test.each<[string, Parameters<typeof command>, string | RegExp]>([
           return 2
         }),
     ],
-    /^0 s: Autopilot rejected COMMAND\(42000\) \(DENIED\)\. Reason from autopilot: Battery too low/,
+    /^1 s: Autopilot rejected COMMAND\(42000\) \(DENIED\)\. Reason from autopilot: Battery too low/,
+  ],
+  [
+    "refused, with the reason that follows",
+    [
+      vehicle =>
+        vehicle.onCommand(COMMAND, () => {
+          vehicle.later(() => vehicle.text("Trim too large", 4), 900)
+          return 4
+        }),
+    ],
+    /\(FAILED\)\. Reason from autopilot: Trim too large/,
   ],
   [
     "refused, for a caller who judges the result himself",
@@ -111,6 +122,15 @@ test.each<[string, Parameters<typeof command>, string | RegExp]>([
   ],
 ])("a command is %s", async (_name, story, expected) => {
   expect(await command(...story)).toMatch(expected)
+})
+
+test("our own status lines are not quoted as the vehicle's reason", async () => {
+  const { clock, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  await clock.passAsync(3000)
+  runtime.appendStatusEntry("info", "Verified parameter A = 1.")
+  const refusal = runtime.sendCommand(COMMAND, NOTHING, { waitForAck: true }).catch(String)
+  await clock.passAsync(2000)
+  expect(await refusal).toBe("Error: Autopilot rejected COMMAND(42000) (UNSUPPORTED).")
 })
 
 test("a link that ends fails the command with the link's own words", async () => {

@@ -87,9 +87,9 @@ test("all motors stop together, without waiting for each other's answers", async
 })
 
 test.each<[string, number, boolean]>([
-  ["every answer comes", 0, true],
-  ["one of four answers is lost", 1, false],
-])("a stop counts as acknowledged when %s", async (_name, times, acknowledged) => {
+  ["counts as acknowledged when every answer comes", 0, true],
+  ["is not acknowledged when one of four answers is lost", 1, false],
+])("a stop %s", async (_name, times, acknowledged) => {
   const { clock, vehicle, runtime } = await bench()
   void runtime.runMotorTest(TOGETHER)
   await clock.passAsync(1000, 10)
@@ -138,12 +138,15 @@ test("a refused motor stops those that turn already, and says why", async () => 
   const { clock, vehicle, runtime, story, state } = await bench()
   vehicle.onCommand(DO_MOTOR_TEST, ([place, , throttle]) => {
     story.push(`${throttle === 0 ? "stop" : "start"} ${place}`)
-    return place === 4 && throttle !== 0 ? DENIED : ACCEPTED
+    if (place !== 4 || throttle === 0) return ACCEPTED
+    vehicle.later(() => vehicle.text("Motor Test: RC not calibrated", 2), 500)
+    return DENIED
   })
   const failed = runtime.runMotorTest(TOGETHER).catch((error: Error) => error.message)
-  await clock.passAsync(1000, 10)
-  expect(await failed).toMatch("Autopilot rejected DO_MOTOR_TEST (DENIED).")
+  await clock.passAsync(100, 10)
   expect(story).toEqual(["start 1", "start 3", "start 4", "stop 1", "stop 3", "stop 4"])
+  await clock.passAsync(1100, 10)
+  expect(await failed).toMatch("rejected DO_MOTOR_TEST (DENIED). Reason from autopilot: Motor Test: RC not")
   expect(state()).toMatchObject({ status: "failed", summary: await failed })
 })
 

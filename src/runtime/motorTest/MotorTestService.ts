@@ -7,6 +7,7 @@ import { type IsCurrent, Turns } from "../../basics/Turns"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
 import type { MotorTestState, RuntimeSnapshot } from "../../contracts/vehicle"
+import { withReason } from "../commands/CommandRefusal"
 import type { OutputAssignment } from "../outputs/outputMapping"
 import { driveMotor, stopMotors } from "./motorCommands"
 import { resolveMotorTestSequence } from "./motorTestOrder"
@@ -248,17 +249,19 @@ export class MotorTestService {
   async #fail(error: unknown, isCurrent: IsCurrent): Promise<void> {
     if (!isCurrent()) return
     await this.#stopMotors(this.#turning)
+    const failure = await withReason(error)
     if (!isCurrent()) return
-    this.#end("failed", errorText(error, UNKNOWN_ERROR))
-    throw error
+    this.#end("failed", errorText(failure, UNKNOWN_ERROR))
+    throw failure
   }
 
   /** Nobody waits for a sweep, so its failure is told in a status line. */
   async #failSweep(step: Step, error: unknown, isCurrent: IsCurrent): Promise<void> {
     if (!isCurrent()) return
     await this.#stopMotors([step])
+    const failure = await withReason(error)
     if (!isCurrent()) return
-    const text = `Motor test sweep stopped at M${step.output.motorNumber}: ${errorText(error, UNKNOWN_ERROR)}`
+    const text = `Motor test sweep stopped at M${step.output.motorNumber}: ${errorText(failure, UNKNOWN_ERROR)}`
     this.#host.appendStatusEntry("error", text)
     this.#end("failed", text)
   }

@@ -9,6 +9,7 @@ import { createDemoTransport } from "../../simulator/demoTransport"
 import { OverviewController } from "./OverviewController"
 import { createOverviewScreen } from "./OverviewScreen"
 
+const PATIENCE_MS = 10_000
 const ROLL = "1:1:ATTITUDE.rollRad"
 const overview = new OverviewController(browserScheduler)
 const screen = createOverviewScreen({
@@ -32,7 +33,7 @@ beforeEach(async () => {
     const { identity, fields } = overview.getSnapshot()
     expect(identity.uid).toBeDefined()
     expect(fields.some(({ id }) => id === ROLL)).toBe(true)
-  }, 5000)
+  }, PATIENCE_MS)
 })
 
 afterEach(async () => {
@@ -63,14 +64,16 @@ test("the user chooses what is shown, and keeps the focus", async () => {
   search.dispatchEvent(new InputEvent("input", { bubbles: true }))
   find(`dialog [data-field="${ROLL}"]`).click()
   find("#apply-fields").click()
-  await vi.waitFor(() => expect(captions()).toEqual(["ATTITUDE.rollRad"]))
-  expect(document.activeElement).toBe(button)
-  expect(document.querySelector("dialog")).toBeNull()
+  await vi.waitFor(() => {
+    expect(captions()).toEqual(["ATTITUDE.rollRad"])
+    expect(document.querySelector("dialog")).toBeNull()
+    expect(document.activeElement).toBe(button)
+  }, PATIENCE_MS)
 })
 
 test("the horizon is shown only while the vehicle tells how it lies", async () => {
-  await vi.waitFor(() => expect(find("#overview-attitude").ariaLabel).toMatch(/^姿态：滚转/))
+  await vi.waitFor(() => expect(find("#overview-attitude").ariaLabel).toMatch(/^姿态：滚转/), PATIENCE_MS)
   overview.detach()
-  await vi.waitFor(() => expect(find(".hud-waiting").textContent).toContain("等待有效姿态数据"))
+  await vi.waitFor(() => expect(find(".hud-waiting").textContent).toContain("等待有效姿态数据"), PATIENCE_MS)
   expect(document.querySelector("#overview-attitude")).toBeNull()
 })

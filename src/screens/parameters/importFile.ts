@@ -23,7 +23,7 @@ export function readImportFile(
   vehicle: string,
 ): ParameterImportFile {
   if (text.length > LONGEST_FILE) throw new Error("参数文件超过 20 MB。")
-  if (!isJsonText(text)) checkLines([...significantLines(text)])
+  if (!isJsonText(text)) checkLines(text)
   const { parameters, firmware } = codec.parse(text)
   const seen = new Set<string>()
   for (const { id, value } of parameters) {
@@ -37,14 +37,16 @@ export function readImportFile(
 }
 
 /** "NAME value", or the five fields of other ground stations: system, component, name, value, type. */
-function checkLines(lines: readonly { readonly number: number; readonly fields: readonly string[] }[]): void {
-  if (lines.length === 0) throw new Error("参数文件为空。")
-  for (const { number, fields } of lines) {
+function checkLines(text: string): void {
+  let isEmpty = true
+  for (const { number, fields } of significantLines(text)) {
+    isEmpty = false
     const [id, valueText] = fields.length === 2 ? fields : fields.length === 5 ? fields.slice(2) : []
     if (id === undefined || valueText === undefined || !NUMERIC_TEXT_PATTERN.test(valueText))
       throw new Error(`参数文件第 ${number} 行格式无效。`)
     if (!PARAMETER_NAME.test(id)) throw invalidItem(id)
   }
+  if (isEmpty) throw new Error("参数文件为空。")
 }
 
 const invalidItem = (id: string): Error => new Error(`参数文件含无效或重复项目：${id}`)
