@@ -15,10 +15,7 @@ beforeAll(async () => {
   app = await startApplication()
   const port = await freeUdpPort()
   link = await speakUdp(vehicle, port)
-  await app.page.evaluate(
-    port => globalThis.corvaneLive?.connect("udp", { udpMode: "listen", port }),
-    String(port),
-  )
+  await app.page.evaluate(port => globalThis.corvaneLive?.connect("udp", { localPort: port }), String(port))
   await app.page.getByRole("switch", { name: "专家模式" }).click()
   await app.page.getByRole("button", { name: "参数表", exact: true }).click()
   await tableOf("Copter")
