@@ -11,6 +11,7 @@ import {
   type CheckStream,
   NO_POINTS,
   type SignalPoints,
+  slicePoints,
   splitStreams,
 } from "./checkSignals"
 import { readVehicleIdentity, type VersionBucket } from "./logIdentity"
@@ -157,13 +158,7 @@ export class AnalysisContext {
       breakBefore[count++] = passedOver
       passedOver = 0
     }
-    const points = {
-      t: times.slice(0, count),
-      v: values.slice(0, count),
-      interval: interval.slice(0, count),
-      breakBefore: breakBefore.slice(0, count),
-    }
-    return { points, missing }
+    return { points: slicePoints({ t: times, v: values, interval, breakBefore }, 0, count), missing }
   }
 
   #goesBack(stream: CheckStream): boolean {

@@ -102,12 +102,7 @@ export function combineSignals(
     breakBefore[count++] = passedOver
     passedOver = 0
   }
-  const points = {
-    t: t.subarray(0, count),
-    v: v.subarray(0, count),
-    interval: interval.subarray(0, count),
-    breakBefore: breakBefore.subarray(0, count),
-  }
+  const points = slicePoints({ t, v, interval, breakBefore }, 0, count)
   return { ...first, field, unit, points }
 }
 
@@ -122,16 +117,21 @@ function valueReader({ t, v }: SignalPoints): (time: number) => number {
 
 /** Without the points before a moment. */
 export function signalFrom(signal: CheckSignal, start: number): CheckSignal {
-  const { t, v, interval, breakBefore } = signal.points
-  const found = t.findIndex(time => time >= start)
-  const first = found < 0 ? t.length : found
-  const points = {
-    t: t.subarray(first),
-    v: v.subarray(first),
-    interval: interval.subarray(first),
-    breakBefore: breakBefore.subarray(first),
+  const first = signal.points.t.findIndex(time => time >= start)
+  return { ...signal, points: first < 0 ? NO_POINTS : slicePoints(signal.points, first) }
+}
+
+export function slicePoints(
+  { t, v, interval, breakBefore }: SignalPoints,
+  from: number,
+  to?: number,
+): SignalPoints {
+  return {
+    t: t.slice(from, to),
+    v: v.slice(from, to),
+    interval: interval.slice(from, to),
+    breakBefore: breakBefore.slice(from, to),
   }
-  return { ...signal, points }
 }
 
 export function hasField({ group }: CheckStream, field: string): boolean {
