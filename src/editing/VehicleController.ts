@@ -25,6 +25,7 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
   implements PageController<Snapshot, Runtime>
 {
   readonly #listeners = new ListenerSet<void>()
+  readonly #sessionListeners = new ListenerSet<void>()
   readonly #turns = new Turns()
   readonly #freshState: State
   #state: State
@@ -50,6 +51,9 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     this.#announced = undefined
     return this.#listeners.add(listener)
   }
+
+  /** Tells a screen that what it has asked, or the user has typed, was meant for a vehicle that is gone. */
+  readonly onNewSession = (listener: () => void): (() => void) => this.#sessionListeners.add(listener)
 
   readonly getSnapshot = (): Snapshot => {
     this.#latest ??= this.vehicle
@@ -163,6 +167,7 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
   protected endTurn(): void {
     this.#turns.begin()
     this.#session++
+    this.#sessionListeners.tell()
   }
 
   /** Throws the guard's text unless it passes now. */

@@ -4,7 +4,7 @@ import type { ParameterEntry } from "../contracts/parameters"
 import { parameterValuesEqual } from "../parameters/values"
 
 /** `More` is what a screen keeps with each draft. */
-export type Drafts<More = unknown> = ReadonlyMap<string, ParameterDraft & More>
+export type Drafts<More = object> = ReadonlyMap<string, ParameterDraft & More>
 
 export const NO_DRAFTS: ReadonlyMap<string, never> = new Map<string, never>()
 

@@ -1,7 +1,9 @@
 // What screens read from a vehicle's snapshot again and again, each worked out once for as long as it holds.
 import { sameItems } from "../basics/records"
 import type { ParameterEntry } from "../contracts/parameters"
+import type { TableReference } from "../contracts/reference"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
+import { nearestWorkbookContext } from "../metadata/workbookContext"
 import { workbookState } from "../metadata/workbookData"
 
 type Table = Pick<RuntimeSnapshot, "parameters"> | undefined
@@ -47,6 +49,10 @@ export function referenceRelease(
   if (!parts || !(parts.major > 0 && parts.minor >= 0)) return undefined
   return parts.major > 4 || (parts.major === 4 && parts.minor >= 7) ? "4.7.1" : "4.6.3"
 }
+
+/** The column of the workbook that comes closest. Nothing for vehicles that it doesn't document. */
+export const nearestContext = (vehicle: RuntimeSnapshot | undefined): TableReference | undefined =>
+  nearestWorkbookContext(vehicle?.vehicle?.vehicle, vehicle?.hardware.board?.firmwareVersion)
 
 /** All that decides which parameters there are and what is known of them. */
 export const tableFacts = (vehicle: RuntimeSnapshot | undefined): readonly unknown[] => [

@@ -123,7 +123,11 @@ export class RuntimeDomains {
       statusTexts: this.telemetry.getNotices(),
       liveVerification: this.telemetry.getLiveVerification(),
     }))
-    this.signing = new SigningDomain({ ...common, timestamp: currentSigningTimestamp })
+    this.signing = new SigningDomain({
+      ...common,
+      timestamp: currentSigningTimestamp,
+      restartStreams: () => this.connection.restartStreams(),
+    })
     this.commands = new CommandDomain({
       ...common,
       ownSystemId: session.identity.systemId,

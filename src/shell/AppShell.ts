@@ -74,7 +74,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     overview.subscribe(() => this.#hearOverview(overview.getSnapshot()))
     parameterReading.subscribe(() => this.#drawFrame())
     flightPlanner?.subscribe(() => this.#drawFrame())
-    networkConfiguration?.subscribe(() => this.#leaveClosedPage())
+    networkConfiguration.subscribe(() => this.#leaveClosedPage())
     this.#live.setExpertMode(false)
     this.#show(this.#router.page)
     this.#drawFrame()
@@ -169,7 +169,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       linkUp: this.#snapshot.linkUp,
       expert: this.#snapshot.expert,
       vehicle: this.#overview?.identity.vehicle,
-      network: this.#live.networkConfiguration?.getSnapshot().supported ?? false,
+      network: this.#live.networkConfiguration.getSnapshot().supported,
       calibrating: this.#router.isLocked("calibration"),
       isBuilt: page => this.#router.has(page),
     }

@@ -11,10 +11,12 @@ import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { FileManagerModel } from "../screens/files/FileManagerModel"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
+import { NetworkConfigurationController } from "../screens/network/NetworkConfigurationController"
 import { OverviewController } from "../screens/overview/OverviewController"
 import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
 import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
+import { SerialConfigurationController } from "../screens/ports/SerialConfigurationController"
 import { downloadBinaryFile } from "../ui/download"
 import { recordingFiles } from "./files"
 import type { PlannerMode } from "./frame/flightMode"
@@ -65,8 +67,8 @@ export type Controllers = {
   readonly files: FileManagerModel
 
   // Ports, network, CAN, OSD, VTX
-  readonly serialConfiguration?: ExpertController
-  readonly networkConfiguration?: VehicleController<{ readonly supported: boolean }>
+  readonly serialConfiguration: SerialConfigurationController
+  readonly networkConfiguration: NetworkConfigurationController
   readonly linkSecurity: LinkSecurityController
   readonly canWorkbench?: ExpertController
   readonly osdConfiguration?: VehicleController
@@ -92,6 +94,8 @@ export type Controllers = {
 
 export function createControllers(): Controllers {
   return {
+    serialConfiguration: new SerialConfigurationController(),
+    networkConfiguration: new NetworkConfigurationController(),
     linkSecurity: new LinkSecurityController(),
     overview: new OverviewController(browserScheduler),
     parameterReading: new ParameterReadingController(),

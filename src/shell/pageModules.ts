@@ -36,7 +36,16 @@ export const PAGE_MODULES: readonly PageModule[] = [
   },
   { name: "电机混控", global: "corvaneMotorMixingUI", pages: ["outputs"] },
   { name: "传感器校准", global: "corvaneCalibrationUI", pages: ["calibration"] },
-  { name: "串口配置", global: "corvanePortsUI", pages: ["ports"] },
+  {
+    name: "串口配置",
+    global: "corvanePortsUI",
+    pages: ["ports"],
+    load: async live =>
+      (await import("../screens/ports/PortsScreen")).createPortsScreen(
+        live.serialConfiguration,
+        live.setSerialPageActive,
+      ),
+  },
   { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"] },
   { name: "飞行概览", global: "corvaneFlightPlannerUI", pages: ["planner"] },
   { name: "日志记录", global: "corvaneLogsUI", pages: ["logs"] },
@@ -84,8 +93,22 @@ export const PAGE_MODULES: readonly PageModule[] = [
   { name: "失控保护", global: "corvaneFailsafeUI", pages: ["failsafe"] },
   { name: "飞控配置", global: "corvaneFlightControllerUI", pages: ["flight-controller"] },
   { name: "BASIC 调试", global: "corvaneBasicTuningUI", pages: ["tuning"] },
-  { name: "链路安全", global: "corvaneLinkSecurityUI", pages: ["security"] },
-  { name: "网络", global: "corvaneNetworkUI", pages: ["network"] },
+  {
+    name: "链路安全",
+    global: "corvaneLinkSecurityUI",
+    pages: ["security"],
+    load: async live =>
+      (await import("../screens/linkSecurity/LinkSecurityScreen")).createLinkSecurityScreen(
+        live.linkSecurity,
+      ),
+  },
+  {
+    name: "网络",
+    global: "corvaneNetworkUI",
+    pages: ["network"],
+    load: async live =>
+      (await import("../screens/network/NetworkScreen")).createNetworkScreen(live.networkConfiguration),
+  },
   { name: "RTK / RID", global: "corvanePositioningUI", pages: ["rtk", "rid"] },
   { name: "视频流", global: "corvaneVideoUI", pages: ["video"] },
   {

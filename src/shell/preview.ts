@@ -37,12 +37,6 @@ const live = createFacade(
       detach: ignore,
       selectFields: ignore,
     },
-    networkConfiguration: {
-      getSnapshot: () => ({ supported: true }),
-      subscribe: () => ignore,
-      attach: ignore,
-      detach: ignore,
-    },
   },
   {
     ...createConnection(controllers),

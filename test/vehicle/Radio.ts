@@ -40,6 +40,8 @@ export class Radio {
   silent = false
   /** While there is one, everything said is signed, and what isn't signed with it is ignored. */
   signingKey: Uint8Array | undefined
+  /** As on USB: it signs, but listens to everybody. */
+  obeysUnsigned = false
   readonly #latencyMs: number
   readonly #links = new Map<Link, FrameReader>()
   readonly #hearers = new Map<string, Hearer>()
@@ -177,7 +179,7 @@ export class Radio {
 
   #trusts({ bytes, signed }: HeardFrame): boolean {
     const key = this.signingKey
-    if (!key) return true
+    if (!key || this.obeysUnsigned) return true
     const signatureAt = bytes.length - 6
     const expected = sha256(Uint8Array.of(...key, ...bytes.subarray(0, signatureAt)))
     return signed && bytes.subarray(signatureAt).every((byte, index) => byte === expected[index])

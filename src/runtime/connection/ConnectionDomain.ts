@@ -192,7 +192,7 @@ export class ConnectionDomain {
     await this.#host.requestCanNodeInfoBroadcastOnConnect()
   }
 
-  /** The vehicle is about to restart: its next heartbeat asks for the streams again. */
+  /** The vehicle is about to restart, or could not hear us so far: its next heartbeat asks for the streams again. */
   restartStreams(): void {
     this.#streamsRequested = false
   }

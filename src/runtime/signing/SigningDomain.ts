@@ -15,6 +15,7 @@ export type SigningDomainHost = {
   readonly protocol: MavlinkSession
   readonly vehicle: () => VehicleIdentity | undefined
   readonly timestamp: () => bigint
+  readonly restartStreams: () => void
   readonly appendStatusEntry: AppendStatusEntry
   readonly emit: () => void
 }
@@ -43,6 +44,8 @@ export class SigningDomain {
       enabled: options.enabled ?? true,
       requireSigned: options.requireSigned ?? false,
     })
+    // A locked vehicle has ignored what was asked of it without the key.
+    this.#host.restartStreams()
     return secretKey
   }
 

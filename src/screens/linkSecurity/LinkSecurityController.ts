@@ -8,11 +8,16 @@ import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
 import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
 import { type Guard, isDisarmed, isLinkOpen, isVehicleThere, refuse } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
-import { oncePerTable } from "../../editing/vehicleFacts"
-import { nearestWorkbookContext, validateWorkbookValue } from "../../metadata/workbook"
+import { nearestContext, oncePerTable } from "../../editing/vehicleFacts"
+import { validateWorkbookValue } from "../../metadata/workbook"
 import { signingKeyFromPassphrase } from "../../protocol/signing"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { listMavlinkPorts, listSecurityFields, type MavlinkPort, type SecurityField } from "./securityFields"
+import {
+  type LinkSecurityField,
+  listMavlinkPorts,
+  listSecurityFields,
+  type MavlinkPort,
+} from "./securityFields"
 import { REJECTION_LABELS } from "./securityTexts"
 
 export type SecurityRuntime = Pick<
@@ -49,7 +54,7 @@ export type LinkSecuritySnapshot = {
   readonly unverified: number
   readonly rejections: number
   readonly lastRejection: string
-  readonly fields: readonly SecurityField[]
+  readonly fields: readonly LinkSecurityField[]
   readonly protocols: readonly MavlinkPort[]
   readonly context?: TableReference
   readonly rebootRequired: boolean
@@ -76,16 +81,13 @@ const KEY_GUARD: Guard = [
 ]
 const PARAMETER_GUARD: Guard = [[isVehicleThere, NO_LINK], ...KEY_GUARD]
 
-const contextOf = (snapshot: RuntimeSnapshot | undefined): TableReference | undefined =>
-  nearestWorkbookContext(snapshot?.vehicle?.vehicle, snapshot?.hardware.board?.firmwareVersion)
-
 export class LinkSecurityController extends EditingController<
   SecurityState,
   LinkSecuritySnapshot,
   SecurityRuntime
 > {
   readonly #settings = oncePerTable(snapshot => ({
-    fields: listSecurityFields(snapshot?.parameters ?? [], contextOf(snapshot)),
+    fields: listSecurityFields(snapshot?.parameters ?? [], nearestContext(snapshot)),
     protocols: listMavlinkPorts(snapshot?.parameters ?? []),
   }))
   #key: Uint8Array | undefined
@@ -107,7 +109,7 @@ export class LinkSecurityController extends EditingController<
 
   /** Which documentation applies to this vehicle. */
   context(): TableReference | undefined {
-    return contextOf(this.vehicle)
+    return nearestContext(this.vehicle)
   }
 
   configure(mode: KeyMode, value: string, linkId: number, requireSigned: boolean): void {
@@ -228,7 +230,7 @@ export class LinkSecurityController extends EditingController<
 
   protected describe(snapshot: RuntimeSnapshot | undefined): LinkSecuritySnapshot {
     const { note: notice, progress: _, ...state } = this.state
-    const context = contextOf(snapshot)
+    const context = nearestContext(snapshot)
     return {
       parameterReady: snapshot?.parameterStats.status === "complete",
       identity: this.session,

@@ -10,7 +10,7 @@ import {
   MAV_CHANNEL_OPTION_LABELS,
 } from "./securityTexts"
 
-export type SecurityField = {
+export type LinkSecurityField = {
   readonly id: string
   readonly current: number
   readonly meta: WorkbookReference
@@ -31,7 +31,7 @@ const PLAIN_LABELS: ReadonlyMap<number, string> = new Map([
 export function listSecurityFields(
   parameters: readonly ParameterEntry[],
   context: TableReference | undefined,
-): readonly SecurityField[] {
+): readonly LinkSecurityField[] {
   return parameters
     .filter(({ id, aliasedFrom }) => SECURITY_PARAMETER.test(id) && aliasedFrom === undefined)
     .map(({ id, value }) => {

@@ -2,6 +2,7 @@
 // Each carries `data-param`. A screen hears "change [data-param]" and asks `readParameterControl` what is wanted.
 import { hasBit, withBit } from "../../basics/bits"
 import type { ParameterOption } from "../../contracts/profiles"
+import { unitSymbol } from "../../metadata/unitSymbols"
 import { NUMERIC_TEXT_PATTERN, shortestValueText } from "../../parameters/values"
 import { type Attributes, attributes, type Content, html, type Markup } from "../html"
 import { checkBox, selectField, switchBox, textField } from "./controls"
@@ -35,7 +36,13 @@ export function parameterControl(control: ParameterControl): Markup {
   if (kind === "choice") return choice(control, own)
   if (kind !== "number") return bits(control, own, kind === "bits")
   const text = control.text ?? (value === undefined ? "" : shortestValueText(value))
-  return textField({ value: text, unit: meta?.unit ?? "", inputmode: "decimal", placeholder: "—", ...own })
+  return textField({
+    value: text,
+    unit: unitSymbol(meta?.unit ?? ""),
+    inputmode: "decimal",
+    placeholder: "—",
+    ...own,
+  })
 }
 
 function choice(control: ParameterControl, own: Attributes): Markup {

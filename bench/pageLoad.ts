@@ -1,0 +1,58 @@
+// What a screen costs while a vehicle speaks. Each should stay below a tenth of one core.
+import { setTimeout as pause } from "node:timers/promises"
+import type { Page } from "playwright-core"
+import type { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
+import { atRest } from "../test/vehicle/telemetry"
+import type { Fields } from "../test/vehicle/wire"
+
+/** For a benchmark that measures by itself. */
+export const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
+const MESSAGE_PERIOD_MS = 25
+const SETTLING_MS = 2000
+
+/** Prints the share of one core that the page takes, once it has settled. */
+export async function printPageLoad(name: string, page: Page, seconds = 5): Promise<void> {
+  await pause(SETTLING_MS)
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send("Performance.enable")
+  /** Processor time so far: of the page's process, and of the one thread that runs its code and its layout. */
+  const usedSeconds = async () => {
+    const { metrics } = await devtools.send("Performance.getMetrics")
+    const read = (name: string) => metrics.find(metric => metric.name === name)?.value ?? Number.NaN
+    return { page: read("ProcessTime"), thread: read("ThreadTime") }
+  }
+  const before = await usedSeconds()
+  await pause(seconds * 1000)
+  const after = await usedSeconds()
+  await devtools.detach()
+  const share = (part: keyof typeof after) =>
+    `${(((after[part] - before[part]) / seconds) * 100).toFixed(1)} %`
+  console.log(
+    `${name}: code and layout take ${share("thread")} of one core, the whole process ${share("page")}`,
+  )
+}
+
+/** 40 a second. Every message differs from the one before, so that something changes with each drawing. */
+export function sendSteadily(vehicle: ScriptedVehicle): () => void {
+  vehicle.telemetry = {}
+  const names = [
+    "ATTITUDE",
+    "GLOBAL_POSITION_INT",
+    "SYS_STATUS",
+    "GPS_RAW_INT",
+    "RC_CHANNELS",
+    "BATTERY_STATUS",
+  ]
+  let count = 0
+  const timer = setInterval(() => {
+    const name = names[count % names.length] ?? "ATTITUDE"
+    const swing = Math.sin(count++ / 40)
+    const changing: Readonly<Record<string, Fields>> = {
+      ATTITUDE: { roll: swing / 3, pitch: swing / 5, yaw: swing },
+      GLOBAL_POSITION_INT: { relative_alt: 12_000 + 3000 * swing, vz: -100 * swing },
+      SYS_STATUS: { voltage_battery: 15_800 + 200 * swing, load: 230 + 30 * swing },
+    }
+    vehicle.say(name, { ...atRest[name], ...changing[name] })
+  }, MESSAGE_PERIOD_MS)
+  return () => clearInterval(timer)
+}
