@@ -22,7 +22,9 @@ function check(
   const log = new LogBuilder()
     .define(1, "MSG", "QZ", "TimeUS,Message")
     .define(2, "PARM", "QNf", "TimeUS,Name,Value")
-  log.add("MSG", 0, banner).add("MSG", 100e6, "end")
+  log.add("MSG", 0, banner)
+  // A lone record at the end would be taken for a damaged one.
+  for (let second = 1; second <= 100; second++) log.add("MSG", second * 1e6, "tick")
   const defined = ["MSG", "PARM"]
   for (const line of story.split(";").filter(Boolean)) {
     const [when = "", message = "", ...pairs] = line.trim().split(" ")
