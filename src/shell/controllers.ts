@@ -17,6 +17,7 @@ import { createParameterFileCodec } from "../screens/parameters/ParameterFileCod
 import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
 import { SerialConfigurationController } from "../screens/ports/SerialConfigurationController"
+import { TuningController } from "../screens/tuning/TuningController"
 import { downloadBinaryFile } from "../ui/download"
 import { recordingFiles } from "./files"
 import type { PlannerMode } from "./frame/flightMode"
@@ -43,9 +44,9 @@ export type Controllers = {
   // Motors, outputs, tuning
   readonly servoConfiguration?: VehicleController
   readonly motorMixing?: ExpertController
-  readonly basicTuning?: VehicleController
+  readonly basicTuning: TuningController
   /** The log review has a tuning controller of its own. */
-  readonly noiseTuning?: VehicleController
+  readonly noiseTuning: TuningController
 
   // Receiver, flight modes, battery, failsafe
   readonly receiver?: ExpertController
@@ -99,6 +100,8 @@ export function createControllers(): Controllers {
     linkSecurity: new LinkSecurityController(),
     overview: new OverviewController(browserScheduler),
     parameterReading: new ParameterReadingController(),
+    basicTuning: new TuningController(),
+    noiseTuning: new TuningController(),
     logReview: new LogReviewController(),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
     parameterTable: new ParameterTableModel(createParameterFileCodec(Date.now)),

@@ -1,6 +1,10 @@
-// The groups of the tuning screens, in their order, and what QuickTune's parameters mean.
+// Which parameters are tuned, and in which group each stands. The hovering side of a QuadPlane has a copter's
+// parameters under other prefixes, and follows the copter's rules.
+import { deepFreeze } from "../../basics/snapshotStore"
+import type { TableReference } from "../../contracts/reference"
+import type { TuningGroupId, TuningSnapshot } from "../../contracts/tuning"
 
-export const TUNING_GROUPS: readonly (readonly [id: string, title: string])[] = Object.freeze([
+export const TUNING_GROUPS: TuningSnapshot["groups"] = deepFreeze([
   ["acro", "Acro 角速度控制"],
   ["angle", "姿态角控制"],
   ["alt", "高度控制"],
@@ -16,36 +20,64 @@ export const TUNING_GROUPS: readonly (readonly [id: string, title: string])[] = 
   ["battery", "初始配置 · 电池"],
 ])
 
-const QUICKTUNE = [
-  ["QUIK_ENABLE", "启用 QuickTune", "启用或关闭 QuickTune。"],
-  ["QUIK_AXES", "调试轴", "选择自动调参的轴。"],
-  ["QUIK_DOUBLE_TIME", "增益翻倍时间", "参数增益翻倍所需时间；增加可减慢调参过程。"],
-  ["QUIK_GAIN_MARGIN", "振荡后增益回退", "检测到振荡后降低增益的百分比；值越大，调参越保守。"],
-  ["QUIK_OSC_SMAX", "振荡检测阈值", "振荡检测阈值；降低可获得更保守的调参结果。"],
-  ["QUIK_YAW_P_MAX", "偏航 P 上限", "偏航 P 增益的上限。"],
-  ["QUIK_YAW_D_MAX", "偏航 D 上限", "偏航 D 增益的上限。"],
-  ["QUIK_RP_PI_RATIO", "横滚/俯仰 P:I 比", "横滚、俯仰 P 与 I 增益之比；提高此比值可降低 I 增益。"],
-  ["QUIK_Y_PI_RATIO", "偏航 P:I 比", "偏航 P 与 I 增益之比；提高此比值可降低 I 增益。"],
-  ["QUIK_AUTO_FILTER", "自动配置滤波", "根据 INS_GYRO_FILTER 自动设置 PID 滤波。"],
-  ["QUIK_AUTO_SAVE", "完成后自动保存延时", "调参完成后等待多少秒自动保存；适用于两段开关。"],
-  ["QUIK_RC_FUNC", "遥控辅助功能编号", "用于停止、开始及保存调参的 RCn_OPTION 辅助功能编号。"],
+type Rules = readonly (readonly [group: TuningGroupId, ids: RegExp])[]
+
+const SHARED_RULES: Rules = [
+  ["performance", /^INS_(GYRO_FILTER|ACCEL_FILTER|HNTC[H2]_\w+)$/],
+  ["battery", /^BATT_(ARM|LOW|CRT)_VOLT$/],
+]
+
+const FIXED_WING_RULES: Rules = [
+  ["acro", /^ACRO_((ROLL|PITCH|YAW)_RATE|LOCKING)$/],
   [
-    "QUIK_MAX_REDUCE",
-    "最大增益降幅",
-    "限制相对原增益的最大降幅，避免误判振荡使角速度增益过低；0 不允许降低增益。",
+    "angle",
+    /^(ROLL_LIMIT_DEG|LIM_ROLL_CD|PTCH_LIM_(MAX|MIN)_DEG|LIM_PITCH_(MAX|MIN)|(RLL|PTCH)2SRV_TCONST)$/,
   ],
-  ["QUIK_OPTIONS", "开关选项", "两段开关选项：高位开始、低位停止，需设置自动保存延时。"],
-  [
-    "QUIK_ANGLE_MAX",
-    "中止角度误差",
-    "姿态角误差超过阈值时中止调参；0 关闭检查。误触发时可提高阈值，或增加增益翻倍时间减慢调参。",
-  ],
+  ["alt", /^TECS_(CLMB_MAX|SINK_MIN|SINK_MAX|TIME_CONST|THR_DAMP|PTCH_DAMP|VERT_ACC|SPDWEIGHT)$/],
+  ["loiter", /^WP_LOITER_RAD$/],
+  ["waypoint", /^(NAVL1_(PERIOD|DAMPING|XTRACK_I|LIM_BANK)|WP_(MAX_)?RADIUS|TRIM_ARSPD_CM|AIRSPEED_CRUISE)$/],
+  ["rtl", /^(RTL_(ALTITUDE|RADIUS|CLIMB_MIN|AUTOLAND)|ALT_HOLD_RTL)$/],
+  ["roll", /^RLL_RATE_/],
+  ["pitch", /^PTCH_RATE_/],
+  ["yaw", /^(YAW_RATE|YAW2SRV)_/],
+  ["autotune", /^AUTOTUNE_(LEVEL|OPTIONS)$/],
+]
+
+const MULTICOPTER_RULES: Rules = [
+  ["acro", /^ACRO_|^ATC_ACC(EL)?_[RPY]_MAX$/],
+  ["angle", /^(ANGLE_MAX|ATC_(ANGLE_MAX|INPUT_TC|ANG_LIM_TC|RATE_[RPY]_MAX)|PILOT_Y_(RATE|RATE_TC|EXPO))$/],
+  ["alt", /^(PILOT_((SPEED|SPD)_(UP|DN)|ACC(EL)?_Z|THR_FILT|THR_BHV)|THR_DZ|PSC_(ACCZ|D_ACC)_\w+)$/],
+  ["loiter", /^LOIT_/],
+  ["waypoint", /^(WPNAV|WP)_/],
+  ["rtl", /^RTL_|^LAND_(SPEED|SPEED_HIGH|SPD_MS|SPD_HIGH_MS)$/],
+  ["performance", /^ATC_(THR_MIX_(MAN|MIN|MAX)|ANGLE_BOOST)$/],
+  ["performance", /^MOT_(THST_EXPO|THST_HOVER|HOVER_LEARN|BAT_VOLT_(MIN|MAX))$/],
+  ["roll", /^ATC_RAT_RLL_|^ATC_ANG_RLL_P$/],
+  ["pitch", /^ATC_RAT_PIT_|^ATC_ANG_PIT_P$/],
+  ["yaw", /^ATC_RAT_YAW_|^ATC_ANG_YAW_P$/],
+  ["autotune", /^AUTOTUNE_(AXES|AGGR|MIN_D|GMBK)$/],
+]
+
+const QUADPLANE_PREFIXES = [
+  ["Q_A_", "ATC_"],
+  ["Q_M_", "MOT_"],
+  ["Q_AUTOTUNE_", "AUTOTUNE_"],
 ] as const
 
-export const QUICKTUNE_PARAMETERS: readonly string[] = Object.freeze(QUICKTUNE.map(([id]) => id))
+export const isQuickTuneId = (id: string): boolean => id.startsWith("QUIK_")
 
-/** Each title and description stands at the place of its parameter. */
-export const QUICKTUNE_TITLES: readonly string[] = Object.freeze(QUICKTUNE.map(([, title]) => title))
-export const QUICKTUNE_DESCRIPTIONS: readonly string[] = Object.freeze(
-  QUICKTUNE.map(([, , description]) => description),
-)
+/** Nothing for a parameter that is not tuned on this vehicle. */
+export function tuningGroupFor(
+  id: string,
+  context: TableReference,
+  quad: boolean,
+): TuningGroupId | undefined {
+  const isCopter = context.vehicle === "Copter"
+  if (isQuickTuneId(id)) return isCopter || quad ? "quick" : undefined
+  const group = groupBy(SHARED_RULES, id) ?? groupBy(isCopter ? MULTICOPTER_RULES : FIXED_WING_RULES, id)
+  if (group || !quad) return group
+  const prefixes = QUADPLANE_PREFIXES.find(([own]) => id.startsWith(own))
+  return prefixes && groupBy(MULTICOPTER_RULES, id.replace(prefixes[0], prefixes[1]))
+}
+
+const groupBy = (rules: Rules, id: string) => rules.find(([, ids]) => ids.test(id))?.[0]

@@ -1,0 +1,65 @@
+// The tuned parameters of one vehicle, made once for each state of its table, and what may be written into them.
+import type { TableReference } from "../../contracts/reference"
+import type { TuningField } from "../../contracts/tuning"
+import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { oncePerTable, type ParameterMap, parametersById } from "../../editing/vehicleFacts"
+import { firmwareReferenceBucket, judgeWorkbookValue } from "../../metadata/workbook"
+import { parameterValuesEqual } from "../../parameters/values"
+import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
+import { judgeQuickTuneValue } from "./quickTune"
+import { tuningAdvice } from "./tuningAdvice"
+import { isQuickTuneId, tuningGroupFor } from "./tuningGroups"
+import { quickTuneMetadata } from "./tuningMetadata"
+
+export type TuningTable = {
+  readonly context: TableReference | undefined
+  readonly quad: boolean
+  /** A copter or a QuadPlane. */
+  readonly hovers: boolean
+  readonly parameters: ParameterMap
+  readonly fields: readonly TuningField[]
+  readonly fieldsById: ReadonlyMap<string, TuningField>
+}
+
+export const tuningContext = (vehicle: RuntimeSnapshot | undefined): TableReference | undefined =>
+  firmwareReferenceBucket(vehicle?.vehicle?.vehicle, vehicle?.hardware.board?.firmwareVersion)
+
+export const tuningTable = oncePerTable((vehicle): TuningTable => {
+  const context = tuningContext(vehicle)
+  const parameters = parametersById(vehicle)
+  const quad = context?.vehicle === "Plane" && parameters.get("Q_ENABLE")?.value === 1
+  const fields = context ? listFields(parameters, context, quad) : []
+  const fieldsById = new Map(fields.map(field => [field.id, field]))
+  return { context, quad, hovers: quad || context?.vehicle === "Copter", parameters, fields, fieldsById }
+})
+
+function listFields(parameters: ParameterMap, context: TableReference, quad: boolean): TuningField[] {
+  return [...parameters.values()].flatMap(({ id, value }) => {
+    const group = tuningGroupFor(id, context, quad)
+    if (!group) return []
+    const meta = quickTuneMetadata(id, context)
+    const title = meta.translation.title || meta.title || id
+    const editable = meta.available && !meta.readOnly && !meta.volatile
+    return { id, current: value, group, meta, title, advice: tuningAdvice(id, group), editable }
+  })
+}
+
+export function holdsValue({ fieldsById, parameters }: TuningTable, id: string, value: number): boolean {
+  const field = fieldsById.get(id)
+  return field !== undefined && parameterValuesEqual(field.current, value, parameters.get(id)?.paramType)
+}
+
+/** Nothing when the value may be staged. */
+export function judgeTuningValue(
+  table: TuningTable,
+  { id, meta }: TuningField,
+  value: number,
+  allowOutOfRange: boolean,
+): string | undefined {
+  const refusal = isQuickTuneId(id)
+    ? judgeQuickTuneValue(meta, value)
+    : judgeWorkbookValue(meta, value, allowOutOfRange)
+  const type = table.parameters.get(id)?.paramType ?? MAV_PARAM_TYPE.REAL32
+  const isWhole = type >= MAV_PARAM_TYPE.UINT8 && type < MAV_PARAM_TYPE.REAL32
+  return refusal ?? (isWhole && !Number.isInteger(value) ? `${id} 必须为整数。` : undefined)
+}
