@@ -22,6 +22,10 @@ export const SERVICE_ORIGIN: string = ""
 
 export const FEEDBACK_PATH = "/Configurator/api/feedback"
 
+/** A code host shows each file on a page of one host, and serves the file itself from another. */
+export const CODE_PAGE_HOST = "github.com"
+export const CODE_RAW_HOST = "raw.githubusercontent.com"
+
 // Pages that the interface links to.
 export const ARDUPILOT_SITE = "https://ardupilot.org"
 export const ARDUPILOT_AUTOTEST = "https://autotest.ardupilot.org"

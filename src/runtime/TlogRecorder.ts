@@ -5,6 +5,7 @@
 import { joinBytes } from "../basics/bytes"
 import { errorText } from "../basics/errorText"
 import { ListenerSet } from "../basics/ListenerSet"
+import { localTimeName } from "../basics/localTimeName"
 import { Turns } from "../basics/Turns"
 
 const MAX_BYTES = 32 * 1024 * 1024
@@ -81,7 +82,7 @@ export class TlogRecorder {
     try {
       if (!(await this.#ports.prepare())) return
       if (!this.#state.connected || !isSameLink()) throw new Error("连接已变化，请重新开启记录。")
-      this.#name = fileName(new Date(this.#ports.now()))
+      this.#name = `${localTimeName(this.#ports.now())}.tlog`
       this.#state = {
         ...this.#state,
         active: true,
@@ -140,10 +141,4 @@ export class TlogRecorder {
     this.#state = { ...this.#state, ...changes }
     this.#listeners.tell()
   }
-}
-
-/** Local time, as the user's own clock shows it. */
-function fileName(date: Date): string {
-  const parts = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()]
-  return `${[date.getFullYear(), ...parts.map(part => String(part).padStart(2, "0"))].join("-")}.tlog`
 }

@@ -10,16 +10,21 @@ import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { FileManagerModel } from "../screens/files/FileManagerModel"
+import { InspectorController } from "../screens/inspector/InspectorController"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
+import { LogRecordingController } from "../screens/logs/LogRecordingController"
+import { readLogGpsTime } from "../screens/logs/logStartTime"
 import { NetworkConfigurationController } from "../screens/network/NetworkConfigurationController"
 import { OverviewController } from "../screens/overview/OverviewController"
 import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
 import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
 import { SerialConfigurationController } from "../screens/ports/SerialConfigurationController"
+import { scriptingHost } from "../screens/scripting/libraryStorage"
+import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { TuningController } from "../screens/tuning/TuningController"
-import { downloadBinaryFile } from "../ui/download"
-import { recordingFiles } from "./files"
+import { downloadBinaryFile, downloadTextFile } from "../ui/download"
+import { logDownloads, recordingFiles } from "./files"
 import type { PlannerMode } from "./frame/flightMode"
 
 /** What every controller has. A place keeps this type until its controller is built. */
@@ -80,10 +85,10 @@ export type Controllers = {
   readonly positioning?: VehicleController
 
   // Logs, scripts, inspector
-  readonly logRecording?: ExpertController
+  readonly logRecording: LogRecordingController
   readonly logReview?: LogReviewController
-  readonly scripting?: VehicleController
-  readonly inspector?: ExpertController
+  readonly scripting: ScriptingController
+  readonly inspector: InspectorController
   readonly tlogRecording: TlogRecorder
 
   // Firmware
@@ -103,6 +108,14 @@ export function createControllers(): Controllers {
     basicTuning: new TuningController(),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),
+    logRecording: new LogRecordingController({
+      scheduler: browserScheduler,
+      createAbort: createAbortHandle,
+      gpsTime: readLogGpsTime,
+      ...logDownloads,
+    }),
+    scripting: new ScriptingController(scriptingHost),
+    inspector: new InspectorController({ scheduler: browserScheduler, saveText: downloadTextFile }),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
     parameterTable: new ParameterTableModel(createParameterFileCodec(Date.now)),
     files: new FileManagerModel({

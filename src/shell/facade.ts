@@ -1,6 +1,7 @@
 // `corvaneLive`: the one object through which the screens, the shell and the desktop host reach everything
 // that lives as long as the page. It is complete when it is published.
 import type { DesignPreviewData } from "../contracts/pages"
+import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
@@ -28,6 +29,7 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly noiseContext: () => NoiseContext
     readonly loadMetadata: () => Promise<DesignPreviewData>
     readonly logFiles: typeof logFiles
+    readonly scriptFiles: typeof scriptFiles
     readonly saveLogReview: (name: string, text: string) => void
     readonly saveLogReviewImage: (name: string, picture: Blob) => Promise<void>
   }
@@ -48,6 +50,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     noiseContext: () => noiseContext(connection),
     loadMetadata,
     logFiles,
+    scriptFiles,
     saveLogReview: downloadTextFile,
     saveLogReviewImage: async (name, picture) =>
       downloadBinaryFile(name, new Uint8Array(await picture.arrayBuffer())),

@@ -48,7 +48,19 @@ export const PAGE_MODULES: readonly PageModule[] = [
   },
   { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"] },
   { name: "飞行概览", global: "corvaneFlightPlannerUI", pages: ["planner"] },
-  { name: "日志记录", global: "corvaneLogsUI", pages: ["logs"] },
+  {
+    name: "日志记录",
+    global: "corvaneLogsUI",
+    pages: ["logs"],
+    load: async ({ logRecording, tlogRecording, desktop, logFiles }) => {
+      const { createLogsScreen } = await import("../screens/logs/LogsScreen")
+      return createLogsScreen({
+        logs: logRecording,
+        tlog: tlogRecording,
+        ...(desktop && { folder: logFiles }),
+      })
+    },
+  },
   {
     name: "日志解析",
     global: "corvaneLogReviewUI",
@@ -71,10 +83,25 @@ export const PAGE_MODULES: readonly PageModule[] = [
       return createFilesScreen(live.files, () => live.connectionRevision)
     },
   },
-  { name: "MAVLink 检查器", global: "corvaneInspectorUI", pages: ["inspector"] },
+  {
+    name: "MAVLink 检查器",
+    global: "corvaneInspectorUI",
+    pages: ["inspector"],
+    load: async live =>
+      (await import("../screens/inspector/InspectorScreen")).createInspectorScreen(live.inspector),
+  },
   { name: "DroneCAN / UAVCAN", global: "corvaneCanUI", pages: ["can"] },
   { name: "舵机", global: "corvaneServosUI", pages: ["servos"] },
-  { name: "Lua 脚本", global: "corvaneScriptingUI", pages: ["scripting"] },
+  {
+    name: "Lua 脚本",
+    global: "corvaneScriptingUI",
+    pages: ["scripting"],
+    load: async live =>
+      (await import("../screens/scripting/ScriptingScreen")).createScriptingScreen(
+        live.scripting,
+        live.scriptFiles,
+      ),
+  },
   { name: "固件升级与刷写", global: "corvaneFirmwareUI", pages: ["firmware"] },
   {
     name: "参数表",

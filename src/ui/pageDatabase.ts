@@ -6,6 +6,8 @@ export type ObjectStorePlace = {
   readonly store: string
   /** The field that tells the records apart. Without one, each is put under a key of its own. */
   readonly keyPath?: string
+  /** The failure's words when another window holds the database. */
+  readonly blockedText?: string
 }
 
 /** Gives the result of the request that `act` returns, once all that it began is done. */
@@ -21,19 +23,20 @@ export async function inObjectStore<Result>(
       const request = act(transaction.objectStore(place.store))
       transaction.oncomplete = () => resolve(request.result)
       // A request that fails aborts its transaction, which has its error only then.
-      transaction.onabort = () => reject(transaction.error)
+      transaction.onabort = () => reject(transaction.error ?? new Error("保存已中止。"))
     })
   } finally {
     database.close()
   }
 }
 
-function open({ database, store, keyPath }: ObjectStorePlace): Promise<IDBDatabase> {
+function open({ database, store, keyPath, blockedText }: ObjectStorePlace): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(database, 1)
     request.onupgradeneeded = () => request.result.createObjectStore(store, { keyPath: keyPath ?? null })
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
-    request.onblocked = () => reject(new Error(`Another window holds the database ${database}.`))
+    request.onblocked = () =>
+      reject(new Error(blockedText ?? `Another window holds the database ${database}.`))
   })
 }

@@ -1,8 +1,8 @@
 // The user's own scripts, in one file. The host checks the library, and keeps its text exactly as it came.
+import { isScriptName, MAX_SCRIPT_BYTES } from "../../basics/luaSource"
 import { isRecord } from "../../basics/records"
 import { readReplacedFile, replaceFile } from "./replaceFile"
 
-export const MAX_SCRIPT_BYTES = 512 * 1024
 const MAX_LIBRARY_BYTES = 32 * 1024 * 1024
 const MAX_ENTRIES = 2000
 
@@ -48,6 +48,3 @@ function isEntry(entry: unknown): boolean {
     Buffer.byteLength(text) <= MAX_SCRIPT_BYTES
   )
 }
-
-const isScriptName = (name: string): boolean =>
-  /\.lua$/i.test(name) && [...name].every(sign => sign >= " " && sign !== "/" && sign !== "\\")

@@ -1,7 +1,8 @@
 // Fetches a script from the web for the page, which may not. Redirects are followed here, one by one, so that each
 // address is checked and none leads away from HTTPS.
-import { discardDownload, readDownload } from "../web/download"
-import { MAX_SCRIPT_BYTES } from "./LuaLibraryStore"
+
+import { checkedFetchedScript, hasLuaEnding, readScriptResponse } from "../../basics/luaSource"
+import { discardDownload } from "../web/download"
 
 const MAX_ADDRESS_LENGTH = 8192
 const MAX_REDIRECTS = 5
@@ -16,9 +17,9 @@ export async function fetchLuaSource(text: unknown, http = fetch): Promise<strin
     if (address.protocol !== "https:" || address.username || address.password) {
       throw new Error("仅支持不含账号密码的 HTTPS URL。")
     }
-    if (redirects === 0 && !/\.lua$/i.test(address.pathname)) throw new Error("URL 必须指向 .lua 文件。")
+    if (redirects === 0 && !hasLuaEnding(address.pathname)) throw new Error("URL 必须指向 .lua 文件。")
     const response = await http(address, { redirect: "manual", credentials: "omit", signal })
-    if (response.ok) return readScript(response, signal)
+    if (response.ok) return checkedFetchedScript(await readScriptResponse(response, signal))
     await discardDownload(response)
     if (!REDIRECTS.includes(response.status)) throw new Error(`检索失败：HTTP ${response.status}`)
     const location = response.headers.get("location")
@@ -26,15 +27,4 @@ export async function fetchLuaSource(text: unknown, http = fetch): Promise<strin
     address = new URL(location, address)
   }
   throw new Error("脚本地址重定向次数过多。")
-}
-
-async function readScript(response: Response, signal: AbortSignal): Promise<string> {
-  if (!response.body) throw new Error("响应为空。")
-  const limits = { maxBytes: MAX_SCRIPT_BYTES, tooLarge: "脚本不能超过 512 KiB。", signal }
-  const script = new TextDecoder("utf-8", { fatal: true }).decode(await readDownload(response, limits))
-  // Code hosts answer the address of a file with a web page about it.
-  if (script.trim() === "" || script.includes("\0") || /^\s*<(!doctype|html)/i.test(script)) {
-    throw new Error("该地址未返回有效的 Lua 文本。")
-  }
-  return script
 }

@@ -1,4 +1,5 @@
 // The parameters that decide what the vehicle logs.
+import { deepFreeze } from "../../basics/snapshotStore"
 import type { LoggingReference } from "../../contracts/reference"
 import {
   documentedMask,
@@ -53,6 +54,15 @@ const LOGGING_IDS = new Set([
 
 /** The LOG_BITMASK that a noise analysis needs. It may clear bits that nobody documents. */
 const NOISE_ANALYSIS_BITMASK = 2242261
+
+/** What makes a multicopter log all that a noise analysis needs, in the order in which it is written. */
+export const FFT_LOGGING_PARAMETERS = deepFreeze([
+  { id: "LOG_BITMASK", value: NOISE_ANALYSIS_BITMASK, description: "启用推荐的日志记录项目" },
+  { id: "LOG_FILE_RATEMAX", value: 0, description: "不限制文件日志记录频率" },
+  { id: "INS_LOG_BAT_MASK", value: 1, description: "采集 IMU1 的批量数据；重启后生效" },
+  { id: "INS_LOG_BAT_OPT", value: 5, description: "以传感器速率记录滤波前、后的采样" },
+  { id: "INS_LOG_BAT_CNT", value: 2048, description: "每批采样 2048 个；重启后生效" },
+] as const)
 
 export function lookupLoggingReference(
   id: string,

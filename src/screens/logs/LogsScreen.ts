@@ -1,0 +1,91 @@
+// The logs screen. While it is shown and nothing else runs, it keeps the list of the vehicle's logs fresh.
+import "./logs.css"
+import type { PageView } from "../../contracts/pages"
+import type { TlogRecorder } from "../../runtime/TlogRecorder"
+import { createScreen, readParameterControl, type Screen } from "../../ui/kit"
+import type { LogRecordingController } from "./LogRecordingController"
+import { openLogMessageGuide } from "./logMessageGuide"
+import { logsPage } from "./logsPage"
+
+export type LogsPorts = {
+  readonly logs: LogRecordingController
+  readonly tlog: TlogRecorder
+  /** Where downloads go. Missing in a browser. */
+  readonly folder?: {
+    readonly directory: () => Promise<string | undefined>
+    readonly choose: () => Promise<unknown>
+  }
+}
+
+const LIST_PERIOD_MS = 10_000
+/** The recorder tells nobody of each frame. */
+const COUNT_PERIOD_MS = 1000
+
+export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
+  let folderText = folder && ""
+  let isAsking = false
+
+  /** A first download or recording asks for the folder on its way. */
+  const thenShowFolder = async (work?: Promise<unknown>) => {
+    await work
+    if (folder) folderText = (await folder.directory()) ?? ""
+  }
+  // A list that is being read would refuse the erase that the user is just confirming.
+  const listIfIdle = () => {
+    if (!isAsking && !logs.getSnapshot().blocked)
+      logs.list().catch(failure => screen.act(() => Promise.reject(failure)))
+  }
+  const erase = async () => {
+    isAsking = true
+    await askAndErase(logs, screen).finally(() => {
+      isAsking = false
+    })
+  }
+
+  const screen: Screen = createScreen({
+    follow: [logs, tlog],
+    draw: () =>
+      logsPage({
+        logs: logs.getSnapshot(),
+        tlog: tlog.getSnapshot(),
+        folder: folderText,
+        failure: screen.failure(),
+      }),
+    shown: () => {
+      void screen.act(thenShowFolder)
+      listIfIdle()
+      const timers = [
+        setInterval(listIfIdle, LIST_PERIOD_MS),
+        setInterval(() => tlog.getSnapshot().active && screen.redraw(), COUNT_PERIOD_MS),
+      ]
+      return () => timers.forEach(clearInterval)
+    },
+    on: {
+      "click #log-cancel": () => logs.cancelDownload(),
+      "click #log-guide": () => openLogMessageGuide(screen.left()),
+    },
+    actions: {
+      "change #log-tlog": () => thenShowFolder(tlog.getSnapshot().active ? tlog.stop() : tlog.start()),
+      "click #log-tlog-save": () => tlog.stop(),
+      "click #log-folder": () => thenShowFolder(folder?.choose()),
+      "click [data-download]": ({ dataset }) => thenShowFolder(logs.download(Number(dataset.download))),
+      "click #log-erase": erase,
+      "click [data-log-value]": ({ dataset }) =>
+        logs.setParameter(dataset.logId ?? "", Number(dataset.logValue)),
+      "change [data-param]": control => {
+        const { id, text, value } = readParameterControl(control)
+        if (text.trim() === "") throw new Error("请输入数值。")
+        return logs.setParameter(id, value)
+      },
+    },
+  })
+  return screen
+}
+
+async function askAndErase(logs: LogRecordingController, screen: Screen): Promise<void> {
+  const { session } = logs.getSnapshot()
+  const question = "这将永久删除飞控存储器中的全部机载日志，无法恢复。请先下载需要保留的日志。"
+  if (!(await screen.ask(question, { title: "擦除全部日志", confirmLabel: "确认擦除" }))) return
+  if (session !== logs.getSnapshot().session) throw new Error("连接已变化，请重新确认。")
+  await logs.erase(true)
+}
