@@ -28,13 +28,17 @@ const LONGEST_PAYLOAD = 255
 
 export class MavlinkCodec {
   readonly #received = new ReceiveBuffer()
-  readonly #signer = new FrameSigner()
+  readonly #signer: FrameSigner
   /** A payload whose sender left out the zeros at its end, with its zeros. */
   readonly #extended = new Uint8Array(LONGEST_PAYLOAD)
   readonly #extendedView = new DataView(this.#extended.buffer)
   /** Where frames are built. */
   readonly #room = new Uint8Array(signedLength(LONGEST_PAYLOAD))
   readonly #payloadRoom = new DataView(this.#room.buffer, PAYLOAD_START)
+
+  constructor(signer = new FrameSigner()) {
+    this.#signer = signer
+  }
 
   encode({ header, message }: EnvelopeToSend): Uint8Array {
     const definition = definitionFor(message, "Unsupported MAVLink message.")

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import type { MavlinkMessage, SignatureRejection, SigningConfig } from "../contracts/messages"
 import { MavlinkCodec } from "./MavlinkCodec"
-import { signingKeyFromPassphrase } from "./signing"
+import { FrameSigner, signingKeyFromPassphrase } from "./signing"
 
 const secretKey = Uint8Array.from({ length: 32 }, (_, index) => index)
 const heartbeat: MavlinkMessage = {
@@ -97,4 +97,15 @@ test("refuses a key of another length and goes on with the one it has", () => {
   codec.setSigningConfig(undefined)
   expect(codec.encode({ header, message: heartbeat })).toHaveLength(21)
   expect(secretKey[31]).toBe(31)
+})
+
+test("a link goes on with its times where the one before it has ended", () => {
+  const lastSent = new Map<number, number>()
+  const sendOnNewLink = (vehicleTime: number) => {
+    const codec = new MavlinkCodec(new FrameSigner(lastSent))
+    codec.setSigningConfig({ secretKey, clock: () => 0 })
+    codec.push(signedAt(vehicleTime))
+    return timeOf(codec.encode({ header, message: heartbeat }))
+  }
+  expect([sendOnNewLink(5000), sendOnNewLink(4000)]).toEqual([5000, 5001])
 })

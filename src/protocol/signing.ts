@@ -53,9 +53,14 @@ export class FrameSigner {
   onRejection: ((rejection: SignatureRejection) => void) | undefined
   #config: InstalledConfig | undefined
   #rejections = 0
-  readonly #lastSent = new Map<number, number>()
+  readonly #lastSent: Map<number, number>
   readonly #lastSeen = new Map<number, number>()
   #newestReceived = 0
+
+  /** Links that follow one another share `lastSent`: the vehicle remembers our times, and they may be ahead of the clock. */
+  constructor(lastSent = new Map<number, number>()) {
+    this.#lastSent = lastSent
+  }
 
   get rejections(): number {
     return this.#rejections

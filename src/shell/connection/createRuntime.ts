@@ -6,6 +6,7 @@ import type { VehicleServiceMakers } from "../../contracts/services"
 import { COPTER_METADATA, PROFILES } from "../../metadata/profiles"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
 import { MavlinkSession, type MavlinkSessionOptions } from "../../protocol/MavlinkSession"
+import { FrameSigner } from "../../protocol/signing"
 import { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import {
   DirectSocketsTcpTransport,
@@ -41,8 +42,16 @@ const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
 /** Whoever builds a service of the connected vehicle adds its maker here. */
 const services: Partial<VehicleServiceMakers> = {}
 
+/** For as long as the page lives. A vehicle takes a time that it has seen before for a replay. */
+const signedTimes = new Map<number, number>()
+
 export function createRuntime(link: LinkChoice, sessionOptions?: MavlinkSessionOptions): ArduPilotRuntime {
-  const session = new MavlinkSession(createTransport(link), new MavlinkCodec(), undefined, sessionOptions)
+  const session = new MavlinkSession(
+    createTransport(link),
+    new MavlinkCodec(new FrameSigner(signedTimes)),
+    undefined,
+    sessionOptions,
+  )
   return new ArduPilotRuntime(session, COPTER_METADATA, { services, metadataByVehicle: PROFILES })
 }
 
