@@ -73,7 +73,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#listen()
     overview.subscribe(() => this.#hearOverview(overview.getSnapshot()))
     parameterReading.subscribe(() => this.#drawFrame())
-    flightPlanner?.subscribe(() => this.#drawFrame())
+    flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
     this.#live.setExpertMode(false)
     this.#show(this.#router.page)
@@ -181,15 +181,24 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     if (isNew) this.#regions.main.scrollTop = 0
   }
 
+  /** Drawn by itself too: the flight planner speaks ten times a second. */
+  #drawStrip(): void {
+    const { strip } = this.#regions
+    const overview = this.#snapshot.linkUp ? this.#overview : undefined
+    strip.hidden = !overview
+    if (!overview) return
+    corvanePatchHTML(
+      strip,
+      statusStrip(overview, flightModeChip(this.#live.flightPlanner.getSnapshot(), overview)),
+    )
+  }
+
   #drawFrame(): void {
-    const { strip, tools, navigation, notice: noticeLine, statusBar: bottom } = this.#regions
+    const { tools, navigation, notice: noticeLine, statusBar: bottom } = this.#regions
     const { link } = this.#bar
     const overview = this.#overview
     const { linkUp, expert } = this.#snapshot
-    strip.hidden = !linkUp || !overview
-    if (linkUp && overview) {
-      corvanePatchHTML(strip, statusStrip(overview, flightModeChip(this.#live.flightPlanner, overview)))
-    }
+    this.#drawStrip()
     corvanePatchHTML(tools, connectionTools({ ...this.#bar.facts(), expert }))
     corvanePatchHTML(
       navigation,

@@ -19,13 +19,13 @@ import { OverviewController } from "../screens/overview/OverviewController"
 import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
 import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
+import { FlightPlannerController } from "../screens/planner/FlightPlannerController"
 import { SerialConfigurationController } from "../screens/ports/SerialConfigurationController"
 import { scriptingHost } from "../screens/scripting/libraryStorage"
 import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { TuningController } from "../screens/tuning/TuningController"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { logDownloads, recordingFiles } from "./files"
-import type { PlannerMode } from "./frame/flightMode"
 
 /** What every controller has. A place keeps this type until its controller is built. */
 type VehicleController<Snapshot = unknown> = PageController<Snapshot, ArduPilotRuntime>
@@ -81,7 +81,7 @@ export type Controllers = {
   readonly vtxConfiguration?: PageController<unknown, VtxRuntimePort>
 
   // Flight planner and positioning
-  readonly flightPlanner?: VehicleController<PlannerMode>
+  readonly flightPlanner: FlightPlannerController
   readonly positioning?: VehicleController
 
   // Logs, scripts, inspector
@@ -104,6 +104,7 @@ export function createControllers(): Controllers {
     networkConfiguration: new NetworkConfigurationController(),
     linkSecurity: new LinkSecurityController(),
     overview: new OverviewController(browserScheduler),
+    flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
     parameterReading: new ParameterReadingController(),
     basicTuning: new TuningController(),
     noiseTuning: new TuningController(),

@@ -1,6 +1,7 @@
 // `corvaneLive`: the one object through which the screens, the shell and the desktop host reach everything
 // that lives as long as the page. It is complete when it is published.
 import type { DesignPreviewData } from "../contracts/pages"
+import { plannerTools } from "../screens/planner/plan/plannerTools"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import type { ConnectionOperations } from "./connection/operations"
@@ -28,6 +29,8 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly setExpertMode: (on: boolean) => void
     readonly noiseContext: () => NoiseContext
     readonly loadMetadata: () => Promise<DesignPreviewData>
+    readonly plannerTools: typeof plannerTools
+    readonly parameterTableFiles: { readonly save: (name: string, text: string) => void }
     readonly logFiles: typeof logFiles
     readonly scriptFiles: typeof scriptFiles
     readonly saveLogReview: (name: string, text: string) => void
@@ -49,6 +52,8 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     setExpertMode: on => setExpertMode(controllers, on),
     noiseContext: () => noiseContext(connection),
     loadMetadata,
+    plannerTools,
+    parameterTableFiles: { save: (name, text) => downloadTextFile(name, text, "text/plain") },
     logFiles,
     scriptFiles,
     saveLogReview: downloadTextFile,

@@ -8,6 +8,7 @@
 //       live.batteryConfiguration &&
 //       (await import("../screens/battery/BatteryScreen")).createBatteryScreen(live.batteryConfiguration) },
 import type { PageView } from "../contracts/pages"
+import { browserScheduler } from "../runtime/browserScheduler"
 import { downloadTextFile } from "../ui/download"
 import type { CorvaneLive } from "./facade"
 import type { PageId } from "./navigation/table"
@@ -47,7 +48,20 @@ export const PAGE_MODULES: readonly PageModule[] = [
       ),
   },
   { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"] },
-  { name: "飞行概览", global: "corvaneFlightPlannerUI", pages: ["planner"] },
+  {
+    name: "飞行概览",
+    global: "corvaneFlightPlannerUI",
+    pages: ["planner"],
+    load: async ({ flightPlanner, overview, parameterTableFiles }) => {
+      const { createPlannerScreen } = await import("../screens/planner/PlannerScreen")
+      return createPlannerScreen({
+        planner: flightPlanner,
+        overview,
+        clock: browserScheduler,
+        saveFile: parameterTableFiles.save,
+      })
+    },
+  },
   {
     name: "日志记录",
     global: "corvaneLogsUI",

@@ -98,12 +98,12 @@ export function saveMapKey(name: MapKeyName, value: unknown, storage: Storage = 
   if (!Object.hasOwn(MAP_KEY_STORAGE, name)) throw new Error("地图源无效。")
   const key = String(value ?? "").trim()
   if (key === "") storage.removeItem(MAP_KEY_STORAGE[name])
-  else if (isKey(name, key)) storage.setItem(MAP_KEY_STORAGE[name], key)
+  else if (isMapKey(name, key)) storage.setItem(MAP_KEY_STORAGE[name], key)
   else throw new Error("API Key 格式无效。")
   return key
 }
 
-const isKey = (name: MapKeyName, key: string): boolean =>
+export const isMapKey = (name: MapKeyName, key: string): boolean =>
   key.length <= MAX_MAP_KEY_LENGTH &&
   [...key].every(sign => sign > " " && !`\x7f<>"'`.includes(sign)) &&
   (KEY_FORMS[name]?.test(key) ?? true)

@@ -1,4 +1,4 @@
-// What the vehicle has said, newest first. The overview and the status bar show the same list.
+// What the vehicle has said, newest first. Both overviews and the status bar show the same list.
 import type { StatusTextEntry } from "../contracts/vehicle"
 import { html, type Markup } from "./html"
 
@@ -12,12 +12,19 @@ const clock = new Intl.DateTimeFormat("zh-CN", {
 /** Hundreds of lines, and asked for with every new reading: they are made once for each list. */
 const linesOf = new WeakMap<readonly StatusTextEntry[], Markup>()
 
-export function messageList(messages: readonly StatusTextEntry[], id = "hud-message-list"): Markup {
+export type MessageListWords = { readonly id?: string; readonly label?: string; readonly whenEmpty?: string }
+
+export function messageList(messages: readonly StatusTextEntry[], words: MessageListWords = {}): Markup {
+  const {
+    id = "hud-message-list",
+    label = "飞控 MAVLink 消息",
+    whenEmpty = "尚未收到飞控 STATUSTEXT 消息",
+  } = words
   const lines = linesOf.get(messages) ?? html`${messages.map(line)}`
   linesOf.set(messages, lines)
   return html`
-    <div class="message-list" id="${id}" role="region" tabindex="0" aria-label="飞控 MAVLink 消息">
-      ${messages.length === 0 && html`<p class="message-none">尚未收到飞控 STATUSTEXT 消息</p>`}
+    <div class="message-list" id="${id}" role="region" tabindex="0" aria-label="${label}">
+      ${messages.length === 0 && html`<p class="message-none">${whenEmpty}</p>`}
       ${lines}
     </div>`
 }

@@ -2,13 +2,14 @@
 import "./overview.css"
 import type { OverviewLabels, OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
 import { drawCorvaneAttitude } from "../../ui/attitudeDial"
+import { openFieldPicker } from "../../ui/FieldPicker"
 import { createScreen, html, type Markup } from "../../ui/kit"
 import { corvanePatchHTML } from "../../ui/patch"
 import { attitudeCard, DIAL_ID } from "./attitudeCard"
-import { dataCard, PICK_BUTTON_ID } from "./dataCard"
-import { openFieldPicker } from "./FieldPicker"
+import { dataCard, fieldLabel, PICK_BUTTON_ID } from "./dataCard"
 import { identityCard } from "./identityCard"
 import { fillLiveTexts } from "./liveTexts"
+import { MAX_SELECTED_FIELDS } from "./quickFields"
 import { numberOf } from "./readings"
 import { messagesCard, preArmCard, processorCard } from "./statusCards"
 import { moveTapes } from "./tapes"
@@ -64,8 +65,12 @@ export function createOverviewScreen({ overview, labels, isSimulated }: Overview
     on: {
       [`click #${PICK_BUTTON_ID}`]: () => {
         closePicker = openFieldPicker({
-          fields: () => overview.getSnapshot().fields,
-          labels: labels.fields,
+          words: { title: "选择展示数据", search: "搜索数据字段", apply: "应用选择", close: "关闭数据选择" },
+          entries: () =>
+            overview
+              .getSnapshot()
+              .fields.map(field => ({ ...field, label: fieldLabel(labels.fields, field) })),
+          limit: MAX_SELECTED_FIELDS,
           selectedIds: overview.getSnapshot().selectedIds,
           apply: overview.selectFields,
         })

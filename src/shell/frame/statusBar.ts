@@ -54,6 +54,6 @@ const messages = (overview: OverviewSnapshot, open: boolean): Markup => html`
     <summary title="STATUSTEXT · 展开查看">飞控消息 <b id="message-count">${overview.messages.length}</b></summary>
     <div id="expanded-messages">
       <header><strong>飞控消息</strong><small>STATUSTEXT · 最新在前</small></header>
-      ${open && messageList(overview.messages, "expanded-message-list")}
+      ${open && messageList(overview.messages, { id: "expanded-message-list" })}
     </div>
   </details>`

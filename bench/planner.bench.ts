@@ -1,0 +1,64 @@
+// What one redraw of the flight overview costs with the longest mission that a copter holds and a full track, while
+// the vehicle moves and the map follows it. It should stay below 8 ms.
+import { bench } from "vitest"
+import type { Plan } from "../src/screens/planner/plan/missionItems"
+import { startApplication } from "../test/app/startApplication"
+import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
+import { listenTcp } from "../test/vehicle/sockets"
+
+const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
+const ITEMS = 650
+const TRACK_POINTS = 2000
+const MEASURED_REDRAWS = 200
+
+bench("the flight overview with 650 items and a track of 2,000 points", measure, ONCE)
+
+async function measure(): Promise<void> {
+  const vehicle = new ScriptedVehicle({ parameters: { RC1_MIN: 1100 } })
+  const { port, close } = await listenTcp(vehicle)
+  const app = await startApplication()
+  const { page } = app
+  await page.getByRole("button", { name: "飞行概览" }).click()
+  await page.evaluate(port => corvaneLive?.connect("tcp", { host: "127.0.0.1", port: String(port) }), port)
+  await page.getByLabel("跟随飞控").check()
+  await page.locator(".map-aircraft").waitFor()
+  const times = await page.evaluate(timeRedraws, [ITEMS, TRACK_POINTS, MEASURED_REDRAWS] as const)
+  const [middle, slow] = [0.5, 0.95].map(share => times[Math.floor(times.length * share)]?.toFixed(1))
+  console.log(`One redraw with its layout takes ${middle} ms, and 19 of 20 take at most ${slow} ms`)
+  await app.close()
+  await close()
+  vehicle.close()
+}
+
+/** Runs in the page. It hands out the display frames itself, so that the track is full in seconds. */
+async function timeRedraws([items, trackPoints, measured]: readonly [number, number, number]) {
+  if (!corvaneLive) return []
+  const { flightPlanner: planner, plannerTools } = corvaneLive
+  const survey: Plan = Array.from({ length: items }, (_, index) => ({
+    ...plannerTools.planPoint(39.85 + Math.floor(index / 26) * 0.004, 116.35 + (index % 26) * 0.004),
+    frame: 0,
+  }))
+  planner.setPlan(survey)
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+
+  const waiting: FrameRequestCallback[] = []
+  globalThis.requestAnimationFrame = draw => waiting.push(draw)
+  const standing = planner.getSnapshot()
+  const times: number[] = []
+  for (let step = 0; step < trackPoints + measured; step++) {
+    const place = { lat: 39.9 + Math.sin(step / 30) * 0.03, lon: 116.35 + step * 0.00005 }
+    const moving = {
+      ...standing,
+      current: step,
+      position: { ...place, alt: 80, relative: 30, heading: step % 360 },
+    }
+    Object.assign(planner, { getSnapshot: () => moving })
+    const startMs = performance.now()
+    planner.emit()
+    for (const draw of waiting.splice(0)) draw(startMs)
+    document.body.getBoundingClientRect()
+    times.push(performance.now() - startMs)
+  }
+  return times.slice(trackPoints).sort((one, other) => one - other)
+}

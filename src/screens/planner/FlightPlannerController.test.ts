@@ -1,0 +1,216 @@
+import { describe, expect, test } from "vitest"
+import { meetVehicle } from "../../../test/support/meetVehicle"
+import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
+import type { Fields } from "../../../test/vehicle/wire"
+import { FlightPlannerController } from "./FlightPlannerController"
+import { circleZone, polygonZone } from "./plan/edits"
+import { FENCE, MISSION, plannerCommands, planPoint } from "./plan/missionItems"
+
+const ALL_COMMANDS = [
+  { ...planPoint(30, 120, 0), frame: 0 },
+  ...plannerCommands.map(({ id }) => ({ ...planPoint(30.001, 120, 30, id), param1: id === 177 ? 1 : 0 })),
+]
+const PLACES = [planPoint(30, 120), planPoint(30.01, 120), planPoint(30, 120.01)]
+const ALL_ZONES = [false, true].flatMap(out => [...polygonZone(PLACES, out), ...circleZone(PLACES, out)])
+
+async function meet(options: VehicleOptions = {}) {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { RC1_MIN: 1100 }, ...options })
+  const planner = new FlightPlannerController(clock, true)
+  planner.attach(runtime)
+  planner.setPlan(ALL_COMMANDS)
+  planner.setPlan(ALL_ZONES, FENCE)
+  await clock.passAsync(1100)
+  /** What the user is told once that much time has passed. */
+  const outcome = async (work: Promise<unknown>, ms = 4000) => {
+    let told = "still running"
+    work.then(
+      () => (told = planner.getSnapshot().status),
+      failure => (told = failure.message),
+    )
+    await clock.passAsync(ms)
+    return told
+  }
+  const commands = () =>
+    vehicle
+      .heard("COMMAND_LONG")
+      .filter(({ command }) => Number(command) <= 400)
+      .map(({ command, params }) => [command, ...(params as number[]).slice(0, 2)].join(" "))
+  return { clock, vehicle, runtime, planner, outcome, commands }
+}
+
+describe("transfers", () => {
+  const late = { delayMs: 1500, times: 1 }
+  const fourth = ({ seq }: Fields) => seq === 3
+
+  test.each([
+    ["on a good link", "HEARTBEAT", {}],
+    ["when the first request is late", "MISSION_REQUEST", late],
+    ["when two requests in a row are late", "MISSION_REQUEST", { ...late, times: 2, where: fourth }],
+    ["when the acceptance is late", "MISSION_ACK", late],
+    ["when the acceptance is lost", "MISSION_ACK", { lose: true, times: 1 }],
+    ["when an item of the read-back is late", "MISSION_ITEM_INT", { ...late, where: fourth }],
+  ] as const)("every command and every zone is written and proven %s", async (_name, message, mishap) => {
+    const { vehicle, planner, outcome } = await meet()
+    for (const kind of [MISSION, FENCE] as const) {
+      const mend = vehicle.whenSaying(message, mishap)
+      expect(await outcome(planner.upload(kind))).toBe("写入并回读校验通过")
+      mend()
+    }
+    expect(vehicle.missions.get(MISSION)?.[1]).toMatchObject({ x: 300_010_000, y: 1_200_000_000, z: 30 })
+  })
+
+  test("a radio so slow that everything is sent twice still gets there", async () => {
+    const { vehicle, planner, outcome } = await meet()
+    planner.setPlan(ALL_COMMANDS.slice(0, 3))
+    for (const name of ["MISSION_REQUEST", "MISSION_ACK", "MISSION_COUNT"])
+      vehicle.whenSaying(name, { delayMs: 1500 })
+    expect(await outcome(planner.upload(), 15_000)).toBe("写入并回读校验通过")
+  })
+
+  test("an altitude that comes back 12 mm off fails the check", async () => {
+    const { vehicle, planner, outcome } = await meet()
+    vehicle.whenSaying("MISSION_ITEM_INT", { where: fourth, change: item => ({ ...item, z: 30.012 }) })
+    expect(await outcome(planner.upload())).toBe("回读与草稿不一致，请重新读取核对。")
+    expect(planner.getSnapshot()).toMatchObject({
+      status: "校验失败",
+      busy: false,
+      plans: { 0: ALL_COMMANDS },
+    })
+  })
+
+  test("a refused write is told, and so is what it leaves behind", async () => {
+    const { planner, outcome } = await meet()
+    planner.setPlan([...ALL_COMMANDS, planPoint(0, 0, 0, 177)])
+    expect(await outcome(planner.upload())).toBe("飞控拒绝任务，MISSION_RESULT 1")
+    expect(planner.getSnapshot().halfWritten).toEqual({ 0: true, 1: false })
+    expect(await outcome(planner.download())).toBe("已从飞控读取")
+    expect(planner.getSnapshot().halfWritten[0]).toBe(false)
+  })
+
+  test("a question is asked five times, and then the vehicle is told that it is over", async () => {
+    const { vehicle, planner, outcome } = await meet()
+    vehicle.whenHearing("MISSION_COUNT", { lose: true })
+    // Neither an early acceptance nor one for another station ends it.
+    const writing = planner.upload()
+    vehicle.say("MISSION_ACK", { type: 0 })
+    vehicle.say("MISSION_ACK", { type: 4, target_system: 254 })
+    expect(await outcome(writing, 6200)).toBe("飞控响应超时，请重新读取核实。")
+    expect(vehicle.heard("MISSION_COUNT")).toHaveLength(5)
+    expect(vehicle.heard("MISSION_ACK")).toMatchObject([{ type: 15 }])
+  })
+
+  test("a link that is cut in mid-write keeps the draft", async () => {
+    const { vehicle, planner, outcome } = await meet()
+    vehicle.later(() => vehicle.hangUp(), 5)
+    const writing = outcome(planner.upload())
+    expect(() => planner.setPlan([])).toThrow("传输中不能编辑。")
+    expect(await writing).toMatch(/^连接改变；本地草稿保留|not connected/)
+    expect(planner.getSnapshot()).toMatchObject({
+      status: "未确认完成",
+      busy: false,
+      plans: { 0: ALL_COMMANDS },
+    })
+  })
+
+  test("a clear counts only when nothing comes back", async () => {
+    const { vehicle, planner, outcome } = await meet()
+    await outcome(planner.upload(FENCE))
+    await outcome(planner.upload(MISSION))
+    expect(await outcome(planner.clear(MISSION))).toBe("飞控任务已清空并回读")
+    vehicle.on("MISSION_CLEAR_ALL", () => vehicle.say("MISSION_ACK", { mission_type: FENCE }))
+    expect(await outcome(planner.clear(FENCE))).toBe("清空后仍有任务，请重新读取。")
+    expect(planner.getSnapshot().plans).toEqual({ 0: [], 1: ALL_ZONES })
+  })
+
+  test("an armed vehicle is read but not changed, and a silent one is left alone", async () => {
+    const { clock, vehicle, planner, outcome } = await meet()
+    vehicle.armed = true
+    await clock.passAsync(1100)
+    for (const work of [() => planner.upload(), () => planner.clear()])
+      expect(await outcome(work())).toBe("请先上锁再更改飞控任务或围栏。")
+    expect(await outcome(planner.download())).toBe("已从飞控读取")
+    vehicle.silent = true
+    await clock.passAsync(4100)
+    expect(await outcome(planner.command(400, [0]))).toBe("请连接多旋翼或固定翼并等待实时心跳。")
+  })
+})
+
+describe("commands", () => {
+  test.each([
+    ["a copter starts its mission in AUTO", 2, 5, 300, [], ["176 1 3", "300 0 0"]],
+    ["a copter takes off in GUIDED", 2, 0, 22, [], ["176 1 4", "22 0 0"]],
+    ["a pause needs no mode", 2, 5, 193, [], ["193 0 0"]],
+    ["a plane continues in AUTO", 1, 5, 193, [1], ["176 1 10", "193 1 0"]],
+    ["a change of speed keeps AUTO", 1, 10, 178, [0, 20], ["178 0 20"]],
+    ["a change of speed needs GUIDED otherwise", 1, 5, 178, [0, 20], ["176 1 15", "178 0 20"]],
+  ])("%s", async (_name, type, mode, id, params, sent) => {
+    const { clock, vehicle, planner, outcome, commands } = await meet({ type })
+    vehicle.mode = mode
+    vehicle.onCommand(id, 0)
+    await clock.passAsync(1100)
+    expect(await outcome(planner.command(id, params))).toBe("飞控已接受命令 · 以实时状态为准")
+    expect(commands()).toEqual(sent)
+  })
+
+  test("an accepted mode that no heartbeat shows stops the command behind it", async () => {
+    const { vehicle, planner, outcome, commands } = await meet()
+    vehicle.mode = 5
+    vehicle.onCommand(176, 0)
+    const starting = planner.command(300)
+    expect(await outcome(starting, 9900)).toBe("still running")
+    expect(await outcome(starting, 300)).toBe("未确认飞控进入目标模式，已停止后续动作；请检查实时状态。")
+    expect(commands()).toEqual(["176 1 3"])
+  })
+
+  test.each([
+    [4, "飞控执行失败命令（MAV_RESULT 4）；请检查飞行模式和飞控消息。"],
+    [5, "命令超时，执行结果未知，请检查遥测。"],
+  ])("result %i is no success, and nothing is sent again", async (result, text) => {
+    const { vehicle, planner, outcome, commands } = await meet()
+    vehicle.onCommand(400, result)
+    expect(await outcome(planner.command(400, [1]), 10_200)).toBe(text)
+    expect(commands()).toEqual(["400 1 0"])
+  })
+
+  test.each([
+    [0, "当前机型不支持该模式。"],
+    [1, "飞控已接受命令 · 以实时状态为准"],
+  ])("a plane with Q_ENABLE %i is asked to hover", async (Q_ENABLE, text) => {
+    const { planner, outcome } = await meet({ type: 1, parameters: { Q_ENABLE } })
+    expect(await outcome(planner.setMode(18))).toBe(text)
+  })
+})
+
+describe("manual control", () => {
+  type Meeting = Awaited<ReturnType<typeof meet>>
+
+  test.each<[string, (meeting: Meeting) => unknown, number]>([
+    ["no more inputs", () => {}, 500],
+    ["a command", ({ planner }) => planner.command(400, [0]), 10],
+    ["a transfer", ({ planner }) => planner.download(), 10],
+    ["a disconnect", ({ planner }) => planner.detach(), 10],
+  ])("%s: one release", async (_name, end, withinMs) => {
+    const meeting = await meet()
+    const { clock, vehicle, planner } = meeting
+    planner.startControl()
+    await expect(planner.controlInput(0, 0, 0, 1.5)).rejects.toThrow("操控输入无效。")
+    await planner.controlInput(1, -0.5, 0, 0.25)
+    end(meeting)
+    await clock.passAsync(withinMs)
+    expect(planner.getSnapshot().control).toBe(false)
+    planner.stopControl()
+    await clock.passAsync(1000)
+    expect(vehicle.heard("MANUAL_CONTROL")).toMatchObject([{ x: -500, y: 1000, r: 0, z: 250 }])
+    expect(vehicle.heard("RC_CHANNELS_OVERRIDE")).toMatchObject([
+      { channels: Array(8).fill(0), channels_9_to_18: Array(10).fill(65534) },
+    ])
+  })
+})
+
+test("a vehicle without a fix has no position", async () => {
+  const { clock, vehicle, planner } = await meet()
+  expect(planner.getSnapshot().position).toMatchObject({ lat: 39.9, lon: 116.4, heading: 90 })
+  vehicle.telemetry.GLOBAL_POSITION_INT = {}
+  await clock.passAsync(500)
+  expect(planner.getSnapshot().position).toBeNull()
+})

@@ -1,0 +1,425 @@
+// Keeps the mission and the fence as drafts, moves them to and from the vehicle, commands it and steers it.
+// One transfer or command runs at a time. A write counts only once it was read back, and a mode only once a
+// heartbeat has shown it. The drafts outlive every link.
+import { errorText } from "../../basics/errorText"
+import { ListenerSet } from "../../basics/ListenerSet"
+import type { MavlinkEnvelope } from "../../contracts/messages"
+import type { PageController } from "../../contracts/pages"
+import type { Scheduler } from "../../contracts/Scheduler"
+import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
+import { modeAbbreviation } from "../../metadata/flightModeLabels"
+import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import { FLIGHT_PLANNER_COMMANDS } from "../../runtime/guards"
+import {
+  COMMAND_PARAMETERS,
+  type Command,
+  CommandStep,
+  FLIGHT_COMMAND,
+  type FlightMode,
+  modeCommand,
+  offeredModes,
+  requiredMode,
+} from "./flight/commands"
+import { type FlightFacts, factsIn, isForThisStation, NO_FACTS, PLANNER_HEARS } from "./flight/flightFacts"
+import type { Operation, OperationProgress, VehicleLine } from "./flight/Operation"
+import { areValidSticks, releaseMessage, sticksMessage } from "./flight/sticks"
+import {
+  ClearTransfer,
+  ReadTransfer,
+  type Transfer,
+  type TransferSetup,
+  WriteTransfer,
+} from "./flight/transfers"
+import { copyItem, FENCE, MISSION, type Plan, type PlanKind, validateMissionItems } from "./plan/missionItems"
+import { matchesReadBack } from "./plan/readBack"
+
+export type PlannerRuntime = Pick<
+  ArduPilotRuntime,
+  | "getSnapshot"
+  | "subscribe"
+  | "onMessage"
+  | "sendFlightPlanner"
+  | "requestMessageOnce"
+  | "requestMessageInterval"
+>
+
+type Work = {
+  readonly busy: boolean
+  readonly status: string
+  /** Of the last failure; empty when there was none. */
+  readonly error: string
+  /** From 0 to 100. */
+  readonly progress: number
+}
+
+export type FlightPlannerSnapshot = Work &
+  Pick<FlightFacts, "mode" | "home" | "position" | "current" | "reached"> & {
+    readonly connected: boolean
+    /** Not connected, or no heartbeat for some seconds. */
+    readonly stale: boolean
+    readonly vehicle: VehicleIdentity["vehicle"] | null
+    readonly armed: boolean | null
+    readonly modes: readonly FlightMode[]
+    readonly modeShort: string
+    /** Frozen. A plan is the same list for as long as it has not changed. */
+    readonly plans: Readonly<Record<PlanKind, Plan>>
+    /** A write of this kind broke off, which leaves old and new items mixed on the vehicle. */
+    readonly halfWritten: Readonly<Record<PlanKind, boolean>>
+    /** Manual control is on. */
+    readonly control: boolean
+    readonly desktop: boolean
+  }
+
+const TICK_MS = 100
+const STALE_AFTER_MS = 4000
+const POSITION_LASTS_MS = 5000
+/** Manual control lets go when its inputs stop coming, for whatever reason. */
+const CONTROL_LASTS_MS = 350
+
+const MESSAGE_ID = { GLOBAL_POSITION_INT: 33, MISSION_CURRENT: 42, HOME_POSITION: 242 } as const
+
+const NOT_READY = "请连接多旋翼或固定翼并等待实时心跳。"
+const AWAITING_ANSWER = "等待飞控确认"
+
+type TransferName = "read" | "write" | "clear"
+const TRANSFER_STATUS = { read: "正在读取", write: "正在写入", clear: "正在清空" } as const
+
+export class FlightPlannerController implements PageController<FlightPlannerSnapshot, PlannerRuntime> {
+  readonly #clock: Scheduler
+  readonly #desktop: boolean
+  readonly #listeners = new ListenerSet<void>()
+  #stopFollowing: (() => void)[] = []
+  #runtimeSnapshot: RuntimeSnapshot | undefined
+  #identity = ""
+  /** Another one for each vehicle, and none while no vehicle is identified. */
+  #line: VehicleLine | undefined
+  #facts = NO_FACTS
+  #plans: FlightPlannerSnapshot["plans"] = { [MISSION]: Object.freeze([]), [FENCE]: Object.freeze([]) }
+  #halfWritten: FlightPlannerSnapshot["halfWritten"] = { [MISSION]: false, [FENCE]: false }
+  #work: Work = { busy: false, status: "本地草稿", error: "", progress: 0 }
+  #operation: Pick<Operation<unknown>, "isRunning" | "receive" | "supervise" | "cancel"> | undefined
+  /** When manual control last had an input; nothing while it is off. */
+  #controlAtMs: number | undefined
+  #isSendingSticks = false
+
+  constructor(clock: Scheduler, desktop = false) {
+    this.#clock = clock
+    this.#desktop = desktop
+  }
+
+  // ---- Following the vehicle
+
+  /** While a vehicle is attached, listeners are called ten times a second. */
+  readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
+
+  readonly getSnapshot = (): FlightPlannerSnapshot => {
+    const nowMs = this.#clock.nowUnixMs()
+    const { heartbeatAtMs, positionAtMs, position, ...facts } = this.#facts
+    const vehicle = this.#runtimeSnapshot?.vehicle
+    const connected = this.#line !== undefined
+    const stale = !connected || nowMs - heartbeatAtMs > STALE_AFTER_MS
+    return {
+      ...this.#work,
+      ...facts,
+      connected,
+      stale,
+      vehicle: vehicle?.vehicle ?? null,
+      armed: vehicle?.armed ?? null,
+      modes: offeredModes(this.#runtimeSnapshot),
+      modeShort: stale ? "—" : modeAbbreviation(vehicle?.vehicle, facts.mode ?? undefined),
+      position: nowMs - positionAtMs < POSITION_LASTS_MS ? position : null,
+      plans: this.#plans,
+      halfWritten: this.#halfWritten,
+      control: this.#controlAtMs !== undefined,
+      desktop: this.#desktop,
+    }
+  }
+
+  emit(): void {
+    this.#listeners.tell()
+  }
+
+  attach(runtime: PlannerRuntime): void {
+    this.detach()
+    this.#stopFollowing = [
+      runtime.subscribe(snapshot => this.#acceptSnapshot(runtime, snapshot)),
+      runtime.onMessage(envelope => this.#receive(runtime, envelope)),
+      this.#clock.repeat(() => this.#tick(), TICK_MS).cancel,
+    ]
+    this.emit()
+  }
+
+  detach(): void {
+    for (const stop of this.#stopFollowing.splice(0)) stop()
+    this.#leaveVehicle("连接已断开；草稿保留。")
+    this.#runtimeSnapshot = undefined
+    this.emit()
+  }
+
+  #leaveVehicle(reason: string): void {
+    this.stopControl()
+    this.cancel(reason)
+    this.#facts = NO_FACTS
+    this.#identity = ""
+    this.#line = undefined
+  }
+
+  /** A restart counts as another vehicle, and so does the board's own number, which arrives a little later. */
+  #acceptSnapshot(runtime: PlannerRuntime, snapshot: RuntimeSnapshot): void {
+    const vehicle = snapshot.connection.kind === "connected" ? snapshot.vehicle : undefined
+    const { hardware, vehicleRevision } = snapshot
+    const identity = vehicle
+      ? [vehicle.systemId, vehicle.componentId, hardware.board?.uid, vehicleRevision].join()
+      : ""
+    this.#runtimeSnapshot = snapshot
+    if (identity === this.#identity) return
+    this.#leaveVehicle("连接改变；本地草稿保留，请核对后重新传输。")
+    if (!vehicle) return
+    this.#identity = identity
+    this.#line = { vehicle, clock: this.#clock, send: message => runtime.sendFlightPlanner(message) }
+    // A vehicle that refuses these can still be flown.
+    void Promise.allSettled([
+      runtime.requestMessageOnce(MESSAGE_ID.HOME_POSITION),
+      runtime.requestMessageInterval(MESSAGE_ID.MISSION_CURRENT, 1_000_000),
+      runtime.requestMessageInterval(MESSAGE_ID.GLOBAL_POSITION_INT, 250_000),
+    ])
+  }
+
+  #receive(runtime: PlannerRuntime, { header, message }: MavlinkEnvelope): void {
+    if (!PLANNER_HEARS.has(message.type)) return
+    this.#acceptSnapshot(runtime, runtime.getSnapshot())
+    const vehicle = this.#line?.vehicle
+    if (header.systemId !== vehicle?.systemId || header.componentId !== vehicle.componentId) return
+    this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowUnixMs()) }
+    if (this.#operation?.isRunning && isForThisStation(message)) this.#operation.receive(message)
+  }
+
+  #tick(): void {
+    if (this.#operation?.isRunning) this.#operation.supervise()
+    if (this.#controlAtMs !== undefined) {
+      const isAbandoned = this.#clock.nowUnixMs() - this.#controlAtMs > CONTROL_LASTS_MS
+      if (isAbandoned || this.getSnapshot().stale) this.stopControl()
+    }
+    this.emit()
+  }
+
+  /** Throws unless a copter or a plane is there and alive. */
+  guard(requireDisarmed = false): VehicleLine {
+    const { stale, vehicle, armed } = this.getSnapshot()
+    if (!this.#line || stale || (vehicle !== "ArduCopter" && vehicle !== "ArduPlane"))
+      throw new Error(NOT_READY)
+    if (requireDisarmed && armed !== false) throw new Error("请先上锁再更改飞控任务或围栏。")
+    return this.#line
+  }
+
+  // ---- One operation at a time
+
+  cancel(message = "已取消；飞控状态未确认，请重新读取。"): void {
+    this.#operation?.cancel(message)
+  }
+
+  #show(change: Partial<Work>): void {
+    this.#work = { ...this.#work, ...change }
+    this.emit()
+  }
+
+  /** The next tick shows it: a transfer reports with every item. */
+  readonly #report = (progress: OperationProgress): void => {
+    this.#work = { ...this.#work, ...progress }
+  }
+
+  /** Holds the controller busy while the steps run. They end with the status that tells their success. */
+  async #occupy<Result>(first: string, onFailure: string, steps: () => Promise<Result>): Promise<Result> {
+    this.stopControl()
+    this.#show({ busy: true, status: first, error: "", progress: 0 })
+    try {
+      return await steps()
+    } catch (thrown) {
+      const status = thrown instanceof MismatchError ? "校验失败" : onFailure
+      this.#work = { ...this.#work, status, error: errorText(thrown, onFailure) }
+      throw thrown
+    } finally {
+      this.#operation = undefined
+      this.#show({ busy: false })
+    }
+  }
+
+  #run<Result>(operation: Operation<Result>, status: string): Promise<Result> {
+    this.#operation = operation
+    this.#show({ status, progress: 0 })
+    operation.start()
+    return operation.result
+  }
+
+  // ---- Plans
+
+  setPlan(items: Plan, kind: PlanKind = MISSION): void {
+    if (this.#work.busy) throw new Error("传输中不能编辑。")
+    this.#store(items, kind)
+    this.#show({ status: "本地草稿 · 尚未写入", error: "" })
+  }
+
+  async download(kind: PlanKind = MISSION): Promise<Plan> {
+    this.#store(await this.transfer("read", kind), kind)
+    this.#markHalfWritten(kind, false)
+    this.#show({ status: "已从飞控读取" })
+    return this.#plans[kind]
+  }
+
+  async upload(kind: PlanKind = MISSION): Promise<void> {
+    this.guard(true)
+    if (kind !== MISSION && kind !== FENCE) throw new Error("规划类型无效。")
+    const draft = this.#plans[kind]
+    if (draft.length === 0) throw new Error("草稿为空；请添加航点或使用清空飞控。")
+    await this.#transferring("write", kind, draft, async setup => {
+      const read = await this.#readBack(setup)
+      if (!matchesReadBack(draft, read, kind)) throw new MismatchError("回读与草稿不一致，请重新读取核对。")
+      this.#markHalfWritten(kind, false)
+      this.#report({ status: "写入并回读校验通过", progress: 100 })
+    })
+  }
+
+  async clear(kind: PlanKind = MISSION): Promise<void> {
+    await this.#transferring("clear", kind, [], async setup => {
+      const left = await this.#readBack(setup)
+      // Of a mission, the vehicle may keep its Home.
+      if (left.length > (kind === MISSION ? 1 : 0)) throw new Error("清空后仍有任务，请重新读取。")
+      this.#store(left, kind)
+      this.#markHalfWritten(kind, false)
+      this.#report({ status: "飞控任务已清空并回读", progress: 100 })
+    })
+  }
+
+  /** One transfer and no proof. Ends with the items that were read, or with none. */
+  transfer(operation: TransferName, kind: PlanKind, items: Plan = []): Promise<Plan> {
+    return this.#transferring(operation, kind, items, async () => {})
+  }
+
+  /** `prove` follows without a gap, so that nothing can come between a write and its read-back. */
+  async #transferring(
+    name: TransferName,
+    kind: PlanKind,
+    items: Plan,
+    prove: (setup: TransferSetup) => Promise<void>,
+  ): Promise<Plan> {
+    const setup = { line: this.guard(name !== "read"), kind, report: this.#report }
+    if (this.#work.busy) throw new Error("已有任务正在进行。")
+    validateMissionItems(items, kind)
+    return this.#occupy(TRANSFER_STATUS[name], "未确认完成", async () => {
+      const read = await this.#run(createTransfer(name, setup, items), TRANSFER_STATUS[name]).catch(
+        thrown => {
+          if (name === "write") this.#markHalfWritten(kind, true)
+          throw thrown
+        },
+      )
+      this.#report({ status: "传输完成", progress: 100 })
+      await prove(setup)
+      return read
+    })
+  }
+
+  #readBack(setup: TransferSetup): Promise<Plan> {
+    if (this.guard() !== setup.line) throw new Error(NOT_READY)
+    return this.#run(new ReadTransfer(setup, true), TRANSFER_STATUS.read)
+  }
+
+  #store(items: Plan, kind: PlanKind): void {
+    validateMissionItems(items, kind)
+    this.#plans = { ...this.#plans, [kind]: Object.freeze(items.map(item => Object.freeze(copyItem(item)))) }
+  }
+
+  #markHalfWritten(kind: PlanKind, isSo: boolean): void {
+    this.#halfWritten = { ...this.#halfWritten, [kind]: isSo }
+  }
+
+  // ---- Commands
+
+  commandMode(id: number, params: readonly number[] = []): number | null {
+    const { vehicle, mode } = this.getSnapshot()
+    return requiredMode({ id, params }, vehicle === "ArduPlane", mode)
+  }
+
+  async command(id: number, params: readonly number[] = []): Promise<void> {
+    const line = this.guard()
+    if (this.#work.busy) throw new Error("请等待当前操作完成。")
+    if (
+      !FLIGHT_PLANNER_COMMANDS.has(id) ||
+      params.length > COMMAND_PARAMETERS ||
+      !params.every(Number.isFinite)
+    )
+      throw new Error("命令无效。")
+    const mode = this.commandMode(id, params)
+    await this.#occupy(AWAITING_ANSWER, "未确认成功", () => this.#commandIn(mode, line, { id, params }))
+  }
+
+  async #commandIn(mode: number | null, line: VehicleLine, command: Command): Promise<void> {
+    if (mode !== null && mode !== this.#facts.mode) {
+      const name = modeAbbreviation(this.#runtimeSnapshot?.vehicle?.vehicle, mode)
+      await this.#run(
+        new CommandStep(line, this.#report, modeCommand(mode), mode),
+        `正在切换至 ${name} · 等待心跳确认`,
+      )
+    }
+    if (line !== this.#line) throw new Error("连接已改变，后续动作已停止。")
+    this.guard()
+    if (mode !== null && mode !== this.#facts.mode) throw new Error("飞行模式已改变，后续动作已停止。")
+    await this.#run(new CommandStep(line, this.#report, command), AWAITING_ANSWER)
+    this.#report({ status: "飞控已接受命令 · 以实时状态为准", progress: 100 })
+  }
+
+  async setMode(mode: number): Promise<void> {
+    if (!this.getSnapshot().modes.some(({ id }) => id === mode)) throw new Error("当前机型不支持该模式。")
+    const { id, params } = modeCommand(mode)
+    await this.command(id, params)
+  }
+
+  async setCurrent(index: number): Promise<void> {
+    if (index < 1 || !this.#plans[MISSION][index]) throw new Error("请选择有效任务航点。")
+    await this.command(FLIGHT_COMMAND.setCurrent, [index, 0])
+  }
+
+  // ---- Manual control
+
+  startControl(): void {
+    this.guard()
+    if (!this.#desktop) throw new Error("手柄和键盘操控仅在桌面端提供。")
+    if (this.#work.busy) throw new Error("请先结束任务操作。")
+    this.#controlAtMs = this.#clock.nowUnixMs()
+    this.emit()
+  }
+
+  /** An input that comes while the last one is still being sent is dropped: old sticks must not queue up. */
+  async controlInput(roll: number, pitch: number, yaw: number, throttle: number): Promise<void> {
+    const line = this.guard()
+    const sticks = { roll, pitch, yaw, throttle }
+    if (this.#controlAtMs === undefined) throw new Error("操控未启用。")
+    if (!areValidSticks(sticks)) throw new Error("操控输入无效。")
+    this.#controlAtMs = this.#clock.nowUnixMs()
+    if (this.#isSendingSticks) return
+    this.#isSendingSticks = true
+    try {
+      await line.send(sticksMessage(line, sticks))
+    } catch (thrown) {
+      this.stopControl()
+      this.#show({ error: errorText(thrown, "飞控未连接。") })
+      throw thrown
+    } finally {
+      this.#isSendingSticks = false
+    }
+  }
+
+  stopControl(): void {
+    if (this.#controlAtMs === undefined) return
+    this.#controlAtMs = undefined
+    // Where it can't be sent, the link is gone, and the vehicle's own time-out lets go.
+    this.#line?.send(releaseMessage(this.#line)).catch(() => {})
+    this.emit()
+  }
+}
+
+class MismatchError extends Error {}
+
+function createTransfer(name: TransferName, setup: TransferSetup, items: Plan): Transfer {
+  if (name === "read") return new ReadTransfer(setup, false)
+  return name === "clear" ? new ClearTransfer(setup) : new WriteTransfer(setup, items)
+}

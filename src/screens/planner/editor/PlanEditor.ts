@@ -1,0 +1,177 @@
+// The user's work on the mission and the fence. The editor keeps no plan: each change is a new list for the
+// controller, which checks it and holds the only copy. Here stands what is selected, sketched and half typed.
+import { clamp } from "../../../basics/numbers"
+import type { PanelHost } from "../PanelHost"
+import {
+  circleZone,
+  type ItemTexts,
+  itemTexts,
+  polygonZone,
+  type Spot,
+  typedItem,
+  typedNumber,
+  withChangedItem,
+  withoutItem,
+  withSwappedItems,
+  withWaypoint,
+} from "../plan/edits"
+import {
+  DEFAULT_ALTITUDE_M,
+  FENCE,
+  type ItemField,
+  MISSION,
+  type MissionItem,
+  type Place,
+  type Plan,
+  type PlanKind,
+} from "../plan/missionItems"
+import { isFenceTool, type MapTool, measurementText, NO_SKETCH, type Sketch } from "./mapTools"
+
+type Choices = {
+  kind: PlanKind
+  selected: number
+  tool: MapTool
+  sketch: Sketch
+  /** The next fence zone is one to keep out of. */
+  excludes: boolean
+  defaultAltitude: string
+  /** What was typed into the item editor, and over which item. */
+  typed?: { readonly over: string; readonly texts: ItemTexts } | undefined
+}
+
+const firstChoices = (): Choices => ({
+  kind: MISSION,
+  selected: 0,
+  tool: "pan",
+  sketch: NO_SKETCH,
+  excludes: false,
+  defaultAltitude: String(DEFAULT_ALTITUDE_M),
+})
+
+export type EditorView = Readonly<Omit<Choices, "typed">> & {
+  readonly plan: Plan
+  readonly busy: boolean
+  /** The fields of the selected item, while there is one. */
+  readonly texts: ItemTexts | undefined
+  readonly measurement: string
+}
+
+export class PlanEditor {
+  readonly #host: Pick<PanelHost, "planner" | "say">
+  #state = firstChoices()
+
+  constructor(host: Pick<PanelHost, "planner" | "say">) {
+    this.#host = host
+  }
+
+  leave(): void {
+    this.#state = firstChoices()
+  }
+
+  get view(): EditorView {
+    const { typed, ...state } = this.#state
+    const { plans, busy } = this.#host.planner.getSnapshot()
+    const plan = plans[state.kind]
+    const selected = Math.max(0, clamp(state.selected, 0, plan.length - 1))
+    const item = plan[selected]
+    // An item that was dragged or read anew shows as it is now.
+    const texts = item && (typed?.over === JSON.stringify(item) ? typed.texts : itemTexts(item))
+    return { ...state, plan, busy, selected, texts, measurement: measurementText(state.sketch) }
+  }
+
+  // ---- Choosing
+
+  chooseKind(kind: PlanKind): void {
+    if (kind === this.#state.kind) return
+    this.#state.kind = kind
+    this.select(0)
+  }
+
+  select(index: number): void {
+    if (index !== this.view.selected) this.#state.typed = undefined
+    this.#state.selected = index
+  }
+
+  chooseTool(tool: MapTool): void {
+    this.#state.tool = tool
+    this.clearSketch()
+  }
+
+  setOptions(options: Partial<Pick<Choices, "excludes" | "defaultAltitude">>): void {
+    Object.assign(this.#state, options)
+  }
+
+  // ---- Changing items
+
+  store(plan: Plan, kind = this.#state.kind): void {
+    this.#host.planner.setPlan(plan, kind)
+    this.chooseKind(kind)
+  }
+
+  addWaypoint(spot: Spot): void {
+    const { plans, home } = this.#host.planner.getSnapshot()
+    const mission = withWaypoint(plans[MISSION], spot, home)
+    this.store(mission, MISSION)
+    this.select(mission.length - 1)
+  }
+
+  changeItem(index: number, change: Partial<MissionItem>): void {
+    this.store(withChangedItem(this.view.plan, index, change))
+  }
+
+  type(field: ItemField, text: string): void {
+    const { plan, selected, texts } = this.view
+    if (texts)
+      this.#state.typed = { over: JSON.stringify(plan[selected]), texts: { ...texts, [field]: text } }
+  }
+
+  saveTyped(): void {
+    const { selected, texts } = this.view
+    if (texts) this.changeItem(selected, typedItem(texts))
+    this.#state.typed = undefined
+  }
+
+  moveSelected(step: number): void {
+    const { plan, kind, selected } = this.view
+    const moved = withSwappedItems(plan, kind, selected, selected + step)
+    if (moved === plan) return
+    this.store(moved)
+    this.select(selected + step)
+  }
+
+  deleteSelected(): void {
+    const { plan, kind, selected } = this.view
+    this.store(withoutItem(plan, kind, selected))
+  }
+
+  // ---- Working on the map
+
+  clickMap(place: Place): void {
+    const { tool, sketch, defaultAltitude } = this.#state
+    if (tool === "add") this.addWaypoint({ ...place, alt: typedNumber(defaultAltitude) })
+    if (tool === "add" || tool === "pan") return
+    this.#state.sketch = { tool, points: [...sketch.points, place] }
+    if (tool === "fence-circle" && sketch.points.length >= 1) this.finishSketch()
+  }
+
+  /** A measurement stays on the map; a fence zone joins the plan. */
+  finishSketch(): void {
+    const { tool, sketch, excludes } = this.#state
+    if (isFenceTool(tool)) {
+      const zone = (tool === "fence-circle" ? circleZone : polygonZone)(sketch.points, excludes)
+      this.store([...this.#host.planner.getSnapshot().plans[FENCE], ...zone], FENCE)
+      this.clearSketch()
+      this.#host.say("围栏已加入规划；上传不自动启用飞控围栏。")
+    }
+    this.#state.tool = "pan"
+  }
+
+  undoSketchPoint(): void {
+    const { sketch } = this.#state
+    this.#state.sketch = { ...sketch, points: sketch.points.slice(0, -1) }
+  }
+
+  clearSketch(): void {
+    this.#state.sketch = NO_SKETCH
+  }
+}

@@ -1,0 +1,125 @@
+// The card from which the vehicle is commanded, with the state of whatever runs. Every command asks first.
+import {
+  button,
+  card,
+  html,
+  type Markup,
+  progress,
+  type ScreenActions,
+  selectField,
+  textField,
+} from "../../../ui/kit"
+import type { FlightPlannerSnapshot } from "../FlightPlannerController"
+import { isOnline, labelled, type PanelHost } from "../PanelHost"
+import { typedNumber } from "../plan/edits"
+import type { FlightMode } from "./commands"
+import { FLIGHT_BUTTONS, LISTED_ACTIONS, type Situation } from "./flightActions"
+
+type ButtonName = keyof typeof FLIGHT_BUTTONS
+
+const ACTION_CHOICES = LISTED_ACTIONS.map(({ label }, value) => ({ label, value }))
+
+const firstChoices = () => ({ action: 0, value: "30" })
+
+export class FlightPanel {
+  readonly #host: PanelHost
+  readonly #selectedItem: () => number
+  #chosen = firstChoices()
+  /** A choice holds for the list that it was made from. */
+  #mode: { readonly id: number; readonly of: readonly FlightMode[] } | undefined
+
+  readonly actions: ScreenActions = {
+    "change #flight-mode": ({ value }) => {
+      this.#mode = { id: Number(value), of: this.#host.planner.getSnapshot().modes }
+    },
+    "change #flight-action": ({ value }) => {
+      this.#chosen.action = Number(value)
+    },
+    "input #flight-value": ({ value = "" }) => {
+      this.#chosen.value = value
+    },
+    "click [data-flight]": ({ dataset }) => this.#press(dataset.flight as ButtonName),
+    "click #flight-run": () => this.#runListedAction(),
+    "click #planner-cancel": () => this.#host.planner.cancel(),
+  }
+
+  /** `selectedItem` is the mission item that the editor has selected. */
+  constructor(host: PanelHost, selectedItem: () => number) {
+    this.#host = host
+    this.#selectedItem = selectedItem
+  }
+
+  leave(): void {
+    this.#chosen = firstChoices()
+    this.#mode = undefined
+  }
+
+  markup(snapshot: FlightPlannerSnapshot): Markup {
+    const disabled = !isOnline(snapshot)
+    const press = (name: ButtonName) => button(FLIGHT_BUTTONS[name].label, { "data-flight": name, disabled })
+    const modes = snapshot.modes.map(({ id, label }) => ({ value: id, label }))
+    const { action, value } = this.#chosen
+    const valueLabel = LISTED_ACTIONS[action]?.valueLabel
+    const aside = html`<span>当前航点 <b>${snapshot.current ?? "—"}</b></span><span>已到达 <b>${snapshot.reached ?? "—"}</b></span>`
+    return card(
+      { title: "飞行控制", icon: "play", aside, attributes: { "data-row": "flight" } },
+      html`
+        <div class="with-button">
+          ${selectField(modes, { id: "flight-mode", value: this.#chosenMode(snapshot), "aria-label": "飞行模式" })}${press("mode")}
+        </div>
+        <div class="side-by-side">${press("arm")}${press("disarm")}${press("returnHome")}${press("land")}</div>
+        <div class="with-button">
+          ${selectField(ACTION_CHOICES, { id: "flight-action", value: action, "aria-label": "飞行动作" })}
+          ${button("执行", { id: "flight-run", disabled })}
+        </div>
+        ${valueLabel && labelled(valueLabel, textField({ id: "flight-value", value, "aria-label": "动作高度或速度" }))}
+        ${workLine(snapshot)}`,
+    )
+  }
+
+  /** Until the user chooses, the list shows the mode that the vehicle is in. */
+  #chosenMode({ modes, mode }: FlightPlannerSnapshot): number {
+    const wanted = this.#mode?.of === modes ? this.#mode.id : mode
+    return (modes.find(({ id }) => id === wanted) ?? modes[0])?.id ?? 0
+  }
+
+  #situation(): Situation {
+    const { planner } = this.#host
+    const snapshot = planner.getSnapshot()
+    return {
+      planner,
+      isPlane: snapshot.vehicle === "ArduPlane",
+      isCopter: snapshot.vehicle === "ArduCopter",
+      chosenMode: this.#chosenMode(snapshot),
+      value: typedNumber(this.#chosen.value),
+      selectedItem: this.#selectedItem(),
+    }
+  }
+
+  #press(name: ButtonName): Promise<void> {
+    const { question, run } = FLIGHT_BUTTONS[name]
+    const situation = this.#situation()
+    return this.#host.confirmThen(question(situation), () => run(situation))
+  }
+
+  async #runListedAction(): Promise<void> {
+    const action = LISTED_ACTIONS[this.#chosen.action]
+    if (!action) return
+    const situation = this.#situation()
+    const refusal = action.refusal?.(situation)
+    if (refusal) throw new Error(refusal)
+    await this.#host.confirmThen(`确认执行“${action.label}”？${action.note ?? ""}`, () =>
+      action.run(situation),
+    )
+  }
+}
+
+function workLine({ status, error, busy, progress: percent }: FlightPlannerSnapshot): Markup {
+  const text = error || status.replace(/^本地草稿($| · )/, "").replaceAll("本地草稿", "规划")
+  return html`
+    <div class="work-line">
+      <p id="planner-status" role="status" data-tone="${error ? "trouble" : "plain"}">${text}</p>
+      ${busy && button("取消操作", { id: "planner-cancel" })}
+      ${busy && progress(percent, { label: "操作进度" })}
+    </div>`
+}

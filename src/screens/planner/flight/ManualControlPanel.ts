@@ -1,0 +1,92 @@
+// The card that starts and stops flying by keyboard or gamepad.
+import type { Scheduler } from "../../../contracts/Scheduler"
+import {
+  button,
+  card,
+  chip,
+  html,
+  type Markup,
+  type ScreenActions,
+  selectField,
+  textField,
+} from "../../../ui/kit"
+import type { FlightPlannerSnapshot } from "../FlightPlannerController"
+import { isOnline, labelled, type PanelHost } from "../PanelHost"
+import { type ControlSource, ManualControlLoop } from "./ManualControlLoop"
+
+const SOURCES = [
+  { value: "keyboard", label: "键盘" },
+  { value: "gamepad", label: "游戏手柄" },
+]
+
+const QUESTION = "确认启用桌面操控？保持接管键才会发送。请先确认飞控的遥控失联保护设置。"
+const HELP =
+  "键盘：按住空格接管，W/S 俯仰、A/D 横滚、Q/E 偏航。手柄：按住 LB 接管，左杆油门/偏航，右杆横滚/俯仰。松开、失焦、切页或按 Esc 立即释放。飞控必须允许 MAVLink 遥控输入。"
+
+const firstChoices = () => ({ source: "keyboard" as ControlSource, gamepad: "0", throttle: "0" })
+
+export class ManualControlPanel {
+  readonly #host: PanelHost
+  readonly #loop: ManualControlLoop
+  #chosen = firstChoices()
+
+  readonly actions: ScreenActions = {
+    "change #control-source": ({ value }) => {
+      this.stop()
+      this.#chosen.source = value === "gamepad" ? "gamepad" : "keyboard"
+    },
+    "input #control-gamepad": ({ value = "" }) => {
+      this.stop()
+      this.#chosen.gamepad = value
+    },
+    "input #control-throttle": ({ value = "" }) => {
+      this.#chosen.throttle = value
+    },
+    "click #control-start": () =>
+      this.#host.confirmThen(QUESTION, () => this.#loop.start(this.#chosen.source)),
+    "click #control-stop": () => this.stop(),
+  }
+
+  constructor(host: PanelHost, clock: Scheduler) {
+    this.#host = host
+    this.#loop = new ManualControlLoop({
+      planner: host.planner,
+      clock,
+      gamepadIndex: () => Number(this.#chosen.gamepad),
+      throttlePercent: () => Number(this.#chosen.throttle),
+      failed: thrown => void host.act(() => Promise.reject(thrown)),
+      stopped: host.redraw,
+    })
+  }
+
+  stop(): void {
+    this.#loop.stop()
+  }
+
+  leave(): void {
+    this.stop()
+    this.#chosen = firstChoices()
+  }
+
+  markup(snapshot: FlightPlannerSnapshot): Markup {
+    const { source, gamepad, throttle } = this.#chosen
+    const { isRunning } = this.#loop
+    const state = snapshot.control ? "操控已启用 · 保持接管键" : "未接管"
+    const aside = chip(state, snapshot.control ? "accent" : "plain", { id: "control-state", role: "status" })
+    const start = { id: "control-start", "aria-pressed": String(isRunning), disabled: !isOnline(snapshot) }
+    return card(
+      { title: "桌面操控", icon: "radio", aside, attributes: { "data-row": "control" } },
+      html`
+        <div class="side-by-side">
+          ${labelled("操控来源", selectField(SOURCES, { id: "control-source", value: source, "aria-label": "操控来源" }))}
+          ${labelled("手柄序号", textField({ id: "control-gamepad", value: gamepad }))}
+          ${labelled("键盘油门 %", textField({ id: "control-throttle", value: throttle }))}
+        </div>
+        <p class="caption">${HELP}</p>
+        <div class="side-by-side">
+          ${button("启用操控", { ...start, look: isRunning ? "accent" : "plain" })}
+          ${button("停止并释放", { id: "control-stop" })}
+        </div>`,
+    )
+  }
+}

@@ -1,0 +1,121 @@
+// Flight commands, and the modes that some of them need. A command is sent once and never again: the vehicle may
+// have carried it out although its answer got lost.
+import type { MavlinkMessage, MessageOf } from "../../../contracts/messages"
+import type { RuntimeSnapshot } from "../../../contracts/vehicle"
+import { COPTER_MODE_LABELS, PLANE_MODE_LABELS } from "../../../metadata/flightModeLabels"
+import { readParameterValue } from "../../../parameters/snapshotReaders"
+import { MAV_CMD, MAV_RESULT } from "../../../protocol/enumerations"
+import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
+
+export const FLIGHT_COMMAND = {
+  takeOff: 22,
+  setMode: MAV_CMD.DO_SET_MODE,
+  changeSpeed: 178,
+  setHome: 179,
+  startLanding: 189,
+  pauseOrContinue: 193,
+  setCurrent: 224,
+  startMission: 300,
+  arm: 400,
+} as const
+
+export const COPTER_MODE = { auto: 3, guided: 4, returnHome: 6, land: 9 } as const
+export const PLANE_MODE = { auto: 10, guided: 15, returnHome: 11 } as const
+
+export const COMMAND_PARAMETERS = 7
+const ANSWER_WITHIN_MS = 10_000
+
+export type FlightMode = { readonly id: number; readonly label: string }
+
+const listed = (labels: typeof COPTER_MODE_LABELS) =>
+  Object.freeze(labels.map(([id, label]) => ({ id, label })))
+const isHovering = ({ id }: FlightMode) => id >= 17 && id <= 23
+
+const COPTER_MODES = listed(COPTER_MODE_LABELS)
+const QUADPLANE_MODES = listed(PLANE_MODE_LABELS)
+const PLANE_MODES = Object.freeze(QUADPLANE_MODES.filter(mode => !isHovering(mode)))
+
+/** The same list for as long as the same modes are offered. */
+export function offeredModes(snapshot: RuntimeSnapshot | undefined): readonly FlightMode[] {
+  if (snapshot?.vehicle?.vehicle !== "ArduPlane") return COPTER_MODES
+  return (readParameterValue(snapshot, "Q_ENABLE") ?? 0) > 0 ? QUADPLANE_MODES : PLANE_MODES
+}
+
+export type Command = { readonly id: number; readonly params: readonly number[] }
+
+/** The mode without which the vehicle would not follow the command. */
+export function requiredMode({ id, params }: Command, isPlane: boolean, mode: number | null): number | null {
+  const { auto, guided } = isPlane ? PLANE_MODE : COPTER_MODE
+  if (id === FLIGHT_COMMAND.takeOff) return isPlane ? null : guided
+  if (id === FLIGHT_COMMAND.changeSpeed) return mode === auto ? auto : guided
+  const continues = id === FLIGHT_COMMAND.pauseOrContinue && params[0] === 1
+  return continues || id === FLIGHT_COMMAND.startMission ? auto : null
+}
+
+export const modeCommand = (mode: number): Command => ({ id: FLIGHT_COMMAND.setMode, params: [1, mode] })
+
+const REFUSAL_WORDS: Readonly<Record<number, string>> = {
+  1: "暂时拒绝",
+  3: "不支持",
+  4: "执行失败",
+  6: "取消",
+}
+
+/** Succeeds when the command is accepted and, with a target mode, a heartbeat shows that mode too. */
+export class CommandStep extends Operation<void> {
+  readonly #command: Command
+  readonly #targetMode: number | undefined
+  readonly #dueMs: number
+  #isAccepted = false
+  #isInMode: boolean
+
+  constructor(
+    line: VehicleLine,
+    report: (progress: OperationProgress) => void,
+    command: Command,
+    targetMode?: number,
+  ) {
+    super(line, report)
+    this.#command = command
+    this.#targetMode = targetMode
+    this.#isInMode = targetMode === undefined
+    this.#dueMs = line.clock.nowUnixMs() + ANSWER_WITHIN_MS
+  }
+
+  start(): void {
+    const { id, params } = this.#command
+    void this.send({
+      type: "COMMAND_LONG",
+      targetSystem: this.line.vehicle.systemId,
+      targetComponent: this.line.vehicle.componentId,
+      command: id,
+      confirmation: 0,
+      params: Array.from({ length: COMMAND_PARAMETERS }, (_, index) => params[index] ?? 0),
+    })
+  }
+
+  receive(message: MavlinkMessage): void {
+    if (message.type === "COMMAND_ACK" && message.command === this.#command.id) this.#hearAnswer(message)
+    if (message.type === "HEARTBEAT" && this.#targetMode !== undefined)
+      this.#isInMode = message.customMode === this.#targetMode
+    if (this.#isAccepted && this.#isInMode) this.succeed()
+  }
+
+  supervise(): void {
+    if (this.line.clock.nowUnixMs() < this.#dueMs) return
+    this.fail(
+      this.#targetMode === undefined
+        ? "命令超时，执行结果未知，请检查遥测。"
+        : "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。",
+    )
+  }
+
+  #hearAnswer({ result, progress }: MessageOf<"COMMAND_ACK">): void {
+    if (result === MAV_RESULT.IN_PROGRESS) this.report({ status: "飞控执行中", progress })
+    else if (result === MAV_RESULT.ACCEPTED) this.#isAccepted = true
+    else
+      this.fail(
+        `飞控${REFUSAL_WORDS[result] ?? "拒绝"}命令（MAV_RESULT ${result}）；请检查飞行模式和飞控消息。`,
+      )
+  }
+}

@@ -1,0 +1,96 @@
+// What the buttons and the action list of the flight panel ask, and what they then send.
+import type { FlightPlannerController } from "../FlightPlannerController"
+import { COPTER_MODE, FLIGHT_COMMAND, PLANE_MODE } from "./commands"
+
+/** How things stand when the user clicks. */
+export type Situation = {
+  readonly planner: FlightPlannerController
+  readonly isPlane: boolean
+  readonly isCopter: boolean
+  readonly chosenMode: number
+  /** Of the number field below the action list. */
+  readonly value: number
+  readonly selectedItem: number
+}
+
+export type FlightButton = {
+  readonly label: string
+  readonly question: (situation: Situation) => string
+  readonly run: (situation: Situation) => Promise<void>
+}
+
+export const FLIGHT_BUTTONS = {
+  mode: {
+    label: "切换模式",
+    question: () => "确认切换到所选飞行模式？",
+    run: ({ planner, chosenMode }) => planner.setMode(chosenMode),
+  },
+  arm: {
+    label: "解锁",
+    question: () => "确认解锁飞控？电机可能开始转动。",
+    run: ({ planner }) => planner.command(FLIGHT_COMMAND.arm, [1]),
+  },
+  disarm: {
+    label: "上锁",
+    question: () => "确认上锁？飞行中上锁会导致失去动力。",
+    run: ({ planner }) => planner.command(FLIGHT_COMMAND.arm, [0]),
+  },
+  returnHome: {
+    label: "返航",
+    question: () => "确认返航？",
+    run: ({ planner, isPlane }) => planner.setMode((isPlane ? PLANE_MODE : COPTER_MODE).returnHome),
+  },
+  land: {
+    label: "降落",
+    question: ({ isPlane }) => (isPlane ? "确认进入任务中已有的降落航线？" : "确认切换到降落模式？"),
+    run: ({ planner, isPlane }) =>
+      isPlane ? planner.command(FLIGHT_COMMAND.startLanding) : planner.setMode(COPTER_MODE.land),
+  },
+} as const satisfies Record<string, FlightButton>
+
+export type ListedAction = {
+  readonly label: string
+  /** Follows the question. */
+  readonly note?: string
+  /** The name of the number that the action needs. */
+  readonly valueLabel?: string
+  /** Why it can't be done, told before any question. */
+  readonly refusal?: (situation: Situation) => string | undefined
+  readonly run: (situation: Situation) => Promise<void>
+}
+
+const AUTO_NOTE = "必要时自动切换至 AUTO 模式，航线可能立即开始执行。"
+const SPEED_KIND = { air: 0, ground: 1 }
+const THROTTLE_UNCHANGED = -1
+
+export const LISTED_ACTIONS: readonly ListedAction[] = [
+  {
+    label: "起飞（多旋翼）",
+    note: "必要时自动切换至 GUIDED 模式。",
+    valueLabel: "起飞高度 · m",
+    refusal: ({ isCopter, value }) =>
+      isCopter && value > 0 ? undefined : "请连接多旋翼并输入正的起飞高度。",
+    run: ({ planner, value }) => planner.command(FLIGHT_COMMAND.takeOff, [0, 0, 0, 0, 0, 0, value]),
+  },
+  { label: "开始任务", note: AUTO_NOTE, run: ({ planner }) => planner.command(FLIGHT_COMMAND.startMission) },
+  { label: "暂停任务", run: ({ planner }) => planner.command(FLIGHT_COMMAND.pauseOrContinue) },
+  {
+    label: "继续任务",
+    note: AUTO_NOTE,
+    run: ({ planner }) => planner.command(FLIGHT_COMMAND.pauseOrContinue, [1]),
+  },
+  {
+    label: "修改速度",
+    note: "AUTO 模式下保持 AUTO，其他模式必要时切换至 GUIDED。",
+    valueLabel: "目标速度 · m/s",
+    refusal: ({ value }) => (value > 0 ? undefined : "速度必须大于 0。"),
+    run: ({ planner, isPlane, value }) =>
+      planner.command(FLIGHT_COMMAND.changeSpeed, [
+        SPEED_KIND[isPlane ? "air" : "ground"],
+        value,
+        THROTTLE_UNCHANGED,
+      ]),
+  },
+  { label: "以当前位置设 Home", run: ({ planner }) => planner.command(FLIGHT_COMMAND.setHome, [1]) },
+  { label: "跳转到所选航点", run: ({ planner, selectedItem }) => planner.setCurrent(selectedItem) },
+]

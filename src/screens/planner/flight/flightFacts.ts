@@ -1,0 +1,81 @@
+// The few things that the planner needs to know of a vehicle, and how its messages change them.
+import type { MavlinkMessage, MavlinkMessageType } from "../../../contracts/messages"
+import type { Spot } from "../plan/edits"
+import { isSomewhere } from "../plan/missionItems"
+
+/** `alt` is above mean sea level and `relative` above Home. An unknown heading is beyond 360. */
+export type VehiclePosition = Spot & { readonly relative: number; readonly heading: number }
+
+export type FlightFacts = {
+  readonly heartbeatAtMs: number
+  readonly mode: number | null
+  readonly home: Spot | null
+  readonly position: VehiclePosition | null
+  readonly positionAtMs: number
+  /** The mission item that is being flown, and the last one that was reached. */
+  readonly current: number | null
+  readonly reached: number | null
+}
+
+export const NO_FACTS: FlightFacts = {
+  heartbeatAtMs: 0,
+  mode: null,
+  home: null,
+  position: null,
+  positionAtMs: 0,
+  current: null,
+  reached: null,
+}
+
+/** All that the planner listens to. A log download brings thousands of other messages a second. */
+export const PLANNER_HEARS: ReadonlySet<MavlinkMessageType> = new Set([
+  "HEARTBEAT",
+  "HOME_POSITION",
+  "GLOBAL_POSITION_INT",
+  "MISSION_CURRENT",
+  "MISSION_ITEM_REACHED",
+  "MISSION_ACK",
+  "MISSION_COUNT",
+  "MISSION_REQUEST",
+  "MISSION_REQUEST_INT",
+  "MISSION_ITEM",
+  "MISSION_ITEM_INT",
+  "COMMAND_ACK",
+])
+
+export function factsIn(message: MavlinkMessage, nowMs: number): Partial<FlightFacts> {
+  switch (message.type) {
+    case "HEARTBEAT":
+      return { heartbeatAtMs: nowMs, mode: message.customMode }
+    case "HOME_POSITION": {
+      const home = { lat: message.latitude / 1e7, lon: message.longitude / 1e7, alt: message.altitude / 1000 }
+      return { home: isSomewhere(home) ? home : null }
+    }
+    case "GLOBAL_POSITION_INT": {
+      const position = {
+        lat: message.latitudeE7 / 1e7,
+        lon: message.longitudeE7 / 1e7,
+        alt: message.altitudeMm / 1000,
+        relative: message.relativeAltitudeMm / 1000,
+        heading: message.headingCdeg / 100,
+      }
+      return { position: isSomewhere(position) ? position : null, positionAtMs: nowMs }
+    }
+    case "MISSION_CURRENT":
+      return { current: message.seq }
+    case "MISSION_ITEM_REACHED":
+      return { reached: message.seq }
+    default:
+      return {}
+  }
+}
+
+const STATION = { systemId: 255, componentId: 190 }
+
+/** Another ground station may be talking to the same vehicle. Target 0 means everybody. */
+export function isForThisStation(message: MavlinkMessage): boolean {
+  const isUs = (system: number, component: number) =>
+    [0, STATION.systemId].includes(system) && [0, STATION.componentId].includes(component)
+  if (message.type === "COMMAND_ACK") return isUs(message.targetSystem, message.targetComponent)
+  return !("target_system" in message) || isUs(message.target_system, message.target_component)
+}

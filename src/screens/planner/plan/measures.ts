@@ -1,0 +1,29 @@
+// Lengths and areas on the earth, taken as a sphere.
+import type { Place } from "./missionItems"
+
+const EARTH_RADIUS_M = 6_371_008.8
+const DEGREE = Math.PI / 180
+
+/** Metres along the great circle. */
+export function mapDistance(a: Place, b: Place): number {
+  const haversine = (degrees: number) => Math.sin((degrees * DEGREE) / 2) ** 2
+  const h =
+    haversine(b.lat - a.lat) + Math.cos(a.lat * DEGREE) * Math.cos(b.lat * DEGREE) * haversine(b.lon - a.lon)
+  return EARTH_RADIUS_M * 2 * Math.asin(Math.sqrt(Math.min(1, h)))
+}
+
+/** Metres from the first point through all others. */
+export const pathLength = (points: readonly Place[]): number =>
+  points.reduce((sum, point, index) => sum + mapDistance(points[index - 1] ?? point, point), 0)
+
+/** Square metres of the polygon that the points close. */
+export function mapArea(points: readonly Place[]): number {
+  if (points.length < 3) return 0
+  const sum = points.reduce((sum, from, index) => {
+    const to = points[(index + 1) % points.length] ?? from
+    // The short way round, also across the date line.
+    const eastward = ((to.lon - from.lon + 540) % 360) - 180
+    return sum + eastward * DEGREE * (2 + Math.sin(from.lat * DEGREE) + Math.sin(to.lat * DEGREE))
+  }, 0)
+  return (Math.abs(sum) * EARTH_RADIUS_M ** 2) / 2
+}

@@ -1,0 +1,211 @@
+// A pilot plans with the mouse, writes the plan to a vehicle behind a real socket, and steers it from the desk.
+// Stand-ins answer for the map services.
+import { readFile } from "node:fs/promises"
+import type { Page, Route } from "playwright-core"
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
+import { type Listening, listenTcp } from "../vehicle/sockets"
+import { type Application, startApplication } from "./startApplication"
+
+const PATIENT = { timeout: 20_000 }
+const vehicle = new ScriptedVehicle({ parameters: { RC1_MIN: 1100 } })
+let link: Listening
+let app: Application
+let page: Page
+
+const press = (name: string) => page.getByRole("button", { name, exact: true }).click()
+const plan = (kind: 0 | 1) =>
+  page.evaluate(kind => corvaneLive?.flightPlanner.getSnapshot().plans[kind], kind)
+const shows = (selector: string, text: string) => page.locator(selector, { hasText: text }).waitFor()
+
+async function pressAndConfirm(name: string): Promise<void> {
+  await press(name)
+  await press("确认执行")
+}
+
+async function clickMap(tool: string, ...points: readonly (readonly [number, number])[]): Promise<void> {
+  await page.selectOption("#map-tool", { label: tool })
+  for (const [x, y] of points) await page.locator("#planner-map").click({ position: { x, y } })
+}
+
+beforeAll(async () => {
+  link = await listenTcp(vehicle)
+  app = await startApplication()
+  page = app.page
+  await page.setViewportSize({ width: 1480, height: 960 })
+  await page.route(/^https:/, route => route.abort())
+  await press("飞行概览")
+  await shows("#map-status", "OpenStreetMap 暂不可用，请检查网络或切换地图源；仍可编辑航点。")
+})
+
+afterAll(async () => {
+  await app.close()
+  await link.close()
+  vehicle.close()
+})
+
+test("without vehicle or map, a typed waypoint is exported", async () => {
+  await press("手动添加航点")
+  await page.getByLabel("纬度 °").fill("30")
+  await page.getByLabel("经度 °").fill("120")
+  await press("添加航点")
+  const [download] = await Promise.all([page.waitForEvent("download"), press("导出文件")])
+  const lines = ["0 1 0 16 0 0 0 0 30 120 0 1", "1 0 3 16 0 0 0 0 30 120 30 1"]
+  expect(download.suggestedFilename()).toBe("mission.waypoints")
+  expect(await readFile(await download.path(), "utf8")).toBe(
+    `QGC WPL 110\n${lines.join("\n").replaceAll(" ", "\t")}\n`,
+  )
+})
+
+test("fences are drawn and distances measured with the mouse", async () => {
+  for (const excludes of [false, true]) {
+    const y = excludes ? 500 : 350
+    await clickMap("多边形围栏", [100, y], [200, y], [100, y + 100])
+    await page.getByLabel("禁入区").setChecked(excludes)
+    await press("完成")
+    await clickMap("圆形围栏", [300, y], [340, y])
+    await shows(".feedback-line", "围栏已加入规划")
+  }
+  expect((await plan(1))?.map(({ command }) => command)).toEqual([
+    5001, 5001, 5001, 5003, 5002, 5002, 5002, 5004,
+  ])
+  await clickMap("测量距离", [500, 300], [600, 300])
+  // At zoom 12 and latitude 30, a pixel is 33 m.
+  await shows(".map-measurement", "距离 33")
+  await press("完成")
+})
+
+describe("with a vehicle", () => {
+  beforeAll(async () => {
+    await page.evaluate(
+      port => corvaneLive?.connect("tcp", { host: "127.0.0.1", port: String(port) }),
+      link.port,
+    )
+    await page.waitForFunction(() => corvaneLive?.overview.getSnapshot().parameters.status === "complete")
+  })
+
+  test("a drag and half-typed fields outlast the redraws, and the plan is proven", async () => {
+    await page.selectOption("#plan-kind", "0")
+    await clickMap("添加航点", [600, 600])
+    const marker = page.getByTitle("航点 2")
+    const before = (await plan(0))?.[2]?.lat ?? 0
+    await marker.hover()
+    await page.mouse.down()
+    await page.mouse.move(1100, 500, { steps: 4 })
+    await page.waitForTimeout(300)
+    await page.mouse.up()
+    await expect.poll(async () => (await plan(0))?.[2]?.lat, PATIENT).toBeGreaterThan(before)
+
+    await marker.click()
+    await page.getByLabel("点位高度").fill("45")
+    await page.getByLabel("点位纬度").focus()
+    await page.waitForTimeout(300)
+    await press("保存点位")
+    await page.getByLabel("P1", { exact: true }).fill("5")
+    await page.getByLabel("P2", { exact: true }).focus()
+    await page.waitForTimeout(300)
+    await press("保存此项")
+
+    await pressAndConfirm("写入并校验")
+    await shows("#planner-status", "写入并回读校验通过")
+    expect(vehicle.missions.get(0)?.[2]).toMatchObject({ z: 45, params: [5, 0, 0, 0] })
+  })
+
+  const releases = () => vehicle.heard("RC_CHANNELS_OVERRIDE").length
+
+  /** Enables control, and waits for the release that follows while nothing is held yet. */
+  async function enableControl(): Promise<void> {
+    const released = vehicle.nextHeard("RC_CHANNELS_OVERRIDE")
+    await pressAndConfirm("启用操控")
+    await released
+  }
+
+  async function expectOneRelease(wayOut: () => Promise<unknown>): Promise<void> {
+    const before = releases()
+    await wayOut()
+    await expect.poll(releases, PATIENT).toBeGreaterThan(before)
+    await page.waitForTimeout(300)
+    const heard = vehicle.heardFrames().map(({ name }) => name)
+    // On a busy machine inputs may have paused, and control been taken anew: only its end counts.
+    const afterLastSticks = heard.slice(heard.lastIndexOf("MANUAL_CONTROL"))
+    expect(afterLastSticks.filter(name => name === "RC_CHANNELS_OVERRIDE")).toHaveLength(1)
+    expect(await page.evaluate(() => corvaneLive?.flightPlanner.getSnapshot().control)).toBe(false)
+  }
+
+  test.each([
+    ["letting go", () => page.keyboard.up("Space")],
+    ["Escape", () => page.keyboard.press("Escape")],
+    ["a lost focus", () => page.evaluate(() => dispatchEvent(new Event("blur")))],
+    ["another screen", () => press("文档")],
+  ])("the keyboard steers, and %s releases once", async (_name, wayOut) => {
+    await page.getByLabel("键盘油门 %").fill("25")
+    await enableControl()
+    const sticks = vehicle.nextHeard("MANUAL_CONTROL")
+    await page.keyboard.down("KeyW")
+    await page.keyboard.down("Space")
+    expect(await sticks).toMatchObject({ x: 1000, y: 0, r: 0, z: 250 })
+    await expectOneRelease(wayOut)
+    // Space has not pressed the button that has the focus.
+    expect(await page.getByRole("dialog").count()).toBe(0)
+    await page.keyboard.up("KeyW")
+    await page.keyboard.up("Space")
+  })
+
+  test("a gamepad steers while its bumper is held", async () => {
+    const hold = (pressed: boolean) =>
+      page.evaluate(pressed => {
+        const gamepad = { connected: true, axes: [0.05, 0.5, 0, -1], buttons: Array(5).fill({ pressed }) }
+        Object.assign(navigator, { getGamepads: () => [gamepad] })
+      }, pressed)
+    await press("飞行概览")
+    await page.selectOption("#control-source", "gamepad")
+    await enableControl()
+    const sticks = vehicle.nextHeard("MANUAL_CONTROL")
+    await hold(true)
+    expect(await sticks).toMatchObject({ x: 1000, y: 0, r: 0, z: 250 })
+    await expectOneRelease(() => hold(false))
+  })
+})
+
+describe("map sources", () => {
+  const TILE = { contentType: "image/svg+xml", body: '<svg xmlns="http://www.w3.org/2000/svg"/>' }
+  const ANYONE = { "access-control-allow-origin": "*" }
+
+  const answerAsGoogle = (route: Route) => {
+    const session = { session: "s", tileWidth: 256, tileHeight: 256, expiry: "4000000000" }
+    const json = { ...session, copyright: "<b>Maps & more</b>" }
+    return route.fulfill(route.request().url().includes("2dtiles") ? TILE : { json, headers: ANYONE })
+  }
+  const amapPage = (answer: string) => (route: Route) =>
+    route.fulfill({
+      contentType: "text/html",
+      body: `<script>onmessage = view => view.data.zoom && parent.postMessage({ type: "${answer}" }, "*")</script>`,
+    })
+
+  async function choose(source: string, service: (route: Route) => Promise<void>): Promise<void> {
+    await page.route(/^https:|amap\/frame/, service)
+    await page.evaluate(source => {
+      localStorage.setItem("corvane.tianditu.key", "a".repeat(32))
+      localStorage.setItem("corvane.google.map.key", "secret")
+      localStorage.setItem("corvane.map.settings", JSON.stringify({ source }))
+      dispatchEvent(new Event("corvane-map-settings"))
+    }, source)
+  }
+
+  const tile = (route: Route) => route.fulfill(TILE)
+  const down = (route: Route) => route.abort()
+
+  test.each([
+    ["tianditu", down, "天地图不可用，请检查网络、密钥和域名授权；仍可编辑航点。", tile, "天地图"],
+    ["osm", down, "OpenStreetMap 暂不可用", tile, "OpenStreetMap"],
+    ["amap", amapPage("corvane-amap-error"), "高德地图不可用", amapPage("corvane-amap-loaded"), "高德地图"],
+    ["google", down, "请检查 Key、API 启用状态和配额。仍可编辑航点。", answerAsGoogle, "Google 自填 API"],
+  ])("%s tells how it fares", async (source, broken, failure, working, name) => {
+    await choose(source, broken)
+    await shows("#map-status", failure)
+    await choose(source, working)
+    await shows("#map-status", `${name} · GPS 经纬度`)
+    // The attribution is outside text, and stays text.
+    if (source === "google") await shows(".leaflet-control-attribution", "<b>Maps & more</b>")
+  })
+})
