@@ -79,9 +79,10 @@ export const PAGE_MODULES: readonly PageModule[] = [
     name: "日志解析",
     global: "corvaneLogReviewUI",
     pages: ["log-review"],
-    load: async ({ logReview, saveLogReview, saveLogReviewImage }) =>
+    load: async ({ logReview, logRecording, saveLogReview, saveLogReviewImage }) =>
       logReview &&
       (await import("../logreview/screen/LogReviewScreen")).createLogReviewScreen(logReview, {
+        logRecording,
         saveText: saveLogReview,
         savePicture: saveLogReviewImage,
       }),

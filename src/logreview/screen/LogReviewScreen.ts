@@ -6,6 +6,7 @@ import type { FieldReference, LogReviewState, TimeRange } from "../../contracts/
 import type { PageView } from "../../contracts/pages"
 import { createScreen, html, pageHead, tabs } from "../../ui/kit"
 import type { ScreenEvents } from "../../ui/screen"
+import { createLoggingSettingsCard, type FftLogging } from "./fft/loggingSettingsCard"
 import { FieldHelp } from "./fieldHelp/fieldHelp"
 import { fileActions, fileLine, noLog, rangeForm, statusLine } from "./frameMarkup"
 import type { LogReviewController } from "./LogReviewController"
@@ -17,6 +18,7 @@ import { aroundEvidence, checkRange, pan, wholeLog, zoomIn } from "./timeWindow"
 const DATA_TAB = "data"
 
 export type LogReviewHost = {
+  readonly logRecording?: FftLogging
   readonly saveText: (name: string, text: string) => void
   readonly savePicture: (name: string, picture: Blob) => Promise<void>
 }
@@ -34,6 +36,7 @@ export function createLogReviewScreen(
   /** Typed into the range form, but not yet applied. */
   const drafts = new Map<string, string>()
   const help = new FieldHelp()
+  const loggingCard = createLoggingSettingsCard(host.logRecording, () => screen.redraw())
 
   const duration = () => review.getSnapshot().summary?.duration ?? 0
   const logName = () => review.getSnapshot().fileName.replace(/\.(bin|log)$/i, "")
@@ -144,7 +147,7 @@ export function createLogReviewScreen(
   }
 
   const screen = createScreen({
-    follow: [review],
+    follow: [loggingCard, review],
     draw: () => {
       const state: LogReviewState = review.getSnapshot()
       const { summary } = state
@@ -152,6 +155,7 @@ export function createLogReviewScreen(
         <div class="log-review">
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
           <div class="lr-tabs">${tabs("日志解析子页面", offered, activeId)}${statusLine(state, message)}</div>
+          ${activeId === "fft" && loggingCard.draw()}
           ${summary && rangeForm(summary, timeRange, drafts, activeId !== DATA_TAB)}
           <div class="lr-body" id="lr-body-${activeId}">
             ${summary ? active().draw(summary) : [noLog(state), active().drawWithoutLog?.()]}
@@ -177,6 +181,7 @@ export function createLogReviewScreen(
     },
     on: {
       ...tabEvents,
+      "click #lr-logging-write": loggingCard.write,
       "click [data-lr]": element => actions[element.dataset.lr ?? ""]?.(),
       "click .lr-tabs [data-tab]": element => frame.showTab(element.dataset.tab ?? activeId),
       "click [data-field-help]": element => showHelp(JSON.parse(element.dataset.fieldHelp ?? "")),
