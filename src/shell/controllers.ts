@@ -21,6 +21,7 @@ import { ParameterReadingController } from "../screens/parameters/ParameterReadi
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
 import { FlightPlannerController } from "../screens/planner/FlightPlannerController"
 import { SerialConfigurationController } from "../screens/ports/SerialConfigurationController"
+import { PositioningController } from "../screens/positioning/PositioningController"
 import { scriptingHost } from "../screens/scripting/libraryStorage"
 import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { TuningController } from "../screens/tuning/TuningController"
@@ -82,7 +83,7 @@ export type Controllers = {
 
   // Flight planner and positioning
   readonly flightPlanner: FlightPlannerController
-  readonly positioning?: VehicleController
+  readonly positioning: PositioningController
 
   // Logs, scripts, inspector
   readonly logRecording: LogRecordingController
@@ -103,6 +104,7 @@ export function createControllers(): Controllers {
     serialConfiguration: new SerialConfigurationController(),
     networkConfiguration: new NetworkConfigurationController(),
     linkSecurity: new LinkSecurityController(),
+    positioning: new PositioningController(browserScheduler),
     overview: new OverviewController(browserScheduler),
     flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
     parameterReading: new ParameterReadingController(),

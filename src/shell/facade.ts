@@ -2,12 +2,14 @@
 // that lives as long as the page. It is complete when it is published.
 import type { DesignPreviewData } from "../contracts/pages"
 import { plannerTools } from "../screens/planner/plan/plannerTools"
+import { PositioningAdapter } from "../screens/positioning/PositioningAdapter"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
 import { logFiles } from "./files"
 import { loadMetadata } from "./labels"
+import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
 export const APP_VERSION = "v1.0"
 
@@ -28,6 +30,7 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly canRestartForUpdate: () => string
     readonly setExpertMode: (on: boolean) => void
     readonly noiseContext: () => NoiseContext
+    readonly positioningAdapter: PositioningAdapter
     readonly loadMetadata: () => Promise<DesignPreviewData>
     readonly plannerTools: typeof plannerTools
     readonly parameterTableFiles: { readonly save: (name: string, text: string) => void }
@@ -51,6 +54,11 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     canRestartForUpdate: () => reasonAgainstRestart(controllers, connection),
     setExpertMode: on => setExpertMode(controllers, on),
     noiseContext: () => noiseContext(connection),
+    positioningAdapter: new PositioningAdapter(
+      controllers.positioning,
+      createBrowserPlatform(),
+      connection.currentVehicleLink,
+    ),
     loadMetadata,
     plannerTools,
     parameterTableFiles: { save: (name, text) => downloadTextFile(name, text, "text/plain") },
@@ -67,6 +75,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     connect: connection.connect,
     disconnect: connection.disconnect,
     reconnectLastLink: connection.reconnectLastLink,
+    currentVehicleLink: connection.currentVehicleLink,
     isSimulated: connection.isSimulated,
     serialPorts: connection.serialPorts,
     setSerialPageActive: connection.setSerialPageActive,

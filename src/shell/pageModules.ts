@@ -151,7 +151,15 @@ export const PAGE_MODULES: readonly PageModule[] = [
     load: async live =>
       (await import("../screens/network/NetworkScreen")).createNetworkScreen(live.networkConfiguration),
   },
-  { name: "RTK / RID", global: "corvanePositioningUI", pages: ["rtk", "rid"] },
+  {
+    name: "RTK / RID",
+    global: "corvanePositioningUI",
+    pages: ["rtk", "rid"],
+    load: async live => {
+      const { PositioningScreen } = await import("../screens/positioning/PositioningScreen")
+      return new PositioningScreen(live.positioningAdapter)
+    },
+  },
   { name: "视频流", global: "corvaneVideoUI", pages: ["video"] },
   {
     name: "反馈",

@@ -58,7 +58,8 @@ test("after a restart the table is read anew and can be written", async () => {
   expect(vehicle.parameters.get("RC1_MIN")?.value).toBe(1090)
 })
 
-test("a plane in the copter's place has its own table", async () => {
+test("a plane in the copter's place has its own table, and gets nothing that was staged for the copter", async () => {
+  await stage("RC2_MIN", "1080")
   vehicle.exchange({ type: 1, uid: 50, parameters: defaults.Plane }, 500)
   await tableOf("Plane")
   await stage("RC3_MIN", "1070")

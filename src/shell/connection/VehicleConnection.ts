@@ -3,6 +3,7 @@
 //
 // Calls overtake each other, so two rules hold. The current runtime belongs to the newest call: whoever finds
 // another revision after a wait gives up quietly. And only #end() closes a runtime, so that each is closed once.
+import type { SerialLinkInUse } from "../../contracts/link"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -37,6 +38,7 @@ export class VehicleConnection {
   #reconnect: AutoReconnectHandle | undefined
   #unfollow = () => {}
   #usbConnected = false
+  #serialLink: SerialLinkInUse = {}
   #serialPageActive = false
 
   constructor(controllers: Controllers, browserPorts: BrowserPorts, scheduler: Scheduler) {
@@ -50,6 +52,7 @@ export class VehicleConnection {
   }
 
   readonly runtimeSnapshot = (): RuntimeSnapshot | undefined => this.#runtime?.getSnapshot()
+  readonly currentVehicleLink = (): SerialLinkInUse => (this.#runtime ? this.#serialLink : {})
   readonly isSimulated = (): boolean =>
     this.#runtime !== undefined && this.#lastLink?.kind.startsWith("demo") === true
 
@@ -83,6 +86,7 @@ export class VehicleConnection {
     if (isOvertaken()) return
 
     const runtime = this.#createRuntime(link)
+    this.#serialLink = serialLinkOf(link)
     try {
       await this.#open(runtime, usbConnected)
     } catch (failure) {
@@ -203,6 +207,11 @@ export class VehicleConnection {
 async function close(runtime: ArduPilotRuntime): Promise<void> {
   await runtime.disconnect().catch(() => {})
   runtime.destroy()
+}
+
+function serialLinkOf(link: LinkChoice): SerialLinkInUse {
+  if (link.kind === "native-serial") return { path: link.path }
+  return link.kind === "web-serial" && link.port ? { port: link.port } : {}
 }
 
 async function isOnUsb(link: LinkChoice): Promise<boolean> {

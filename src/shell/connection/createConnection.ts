@@ -22,6 +22,7 @@ export function createConnection(
     disconnect: vehicle.disconnect,
     reconnectLastLink: vehicle.reconnectLastLink,
     runtimeSnapshot: vehicle.runtimeSnapshot,
+    currentVehicleLink: vehicle.currentVehicleLink,
     isSimulated: vehicle.isSimulated,
     setSerialPageActive: vehicle.setSerialPageActive,
     serialPorts: () => (globalThis.nimbrelDesktop ? listDesktopPorts() : ports.list()),

@@ -1,5 +1,6 @@
 // What the shell, the screens and the host ask of the vehicle link. One object does all of this for the life
 // of the page; `corvaneLive` shows its members as its own.
+import type { SerialLinkInUse } from "../../contracts/link"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 
 export type LinkKind = "serial" | "webusb" | "tcp" | "udp" | "udpout" | "websocket" | "demo" | "demo-plane"
@@ -48,6 +49,7 @@ export type ConnectionOperations = {
   readonly reconnectLastLink: (onAttempt?: (attempt: number) => void) => Promise<void>
   /** What the current runtime says, or nothing while there is none. For the facade itself. */
   readonly runtimeSnapshot: () => RuntimeSnapshot | undefined
+  readonly currentVehicleLink: () => SerialLinkInUse
   /** The current link leads to a vehicle that isn't there. */
   readonly isSimulated: () => boolean
 

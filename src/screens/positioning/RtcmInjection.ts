@@ -1,0 +1,159 @@
+// Passes the bytes of one correction source on to the vehicle, frame by frame and strictly in order. Each send is
+// awaited, so the link sets the pace; a source that outruns it is stopped, because old corrections do harm.
+//
+// A run is named by its token. Nothing that carries an older token has any effect.
+import { errorText } from "../../basics/errorText"
+import type { MavlinkMessage } from "../../contracts/messages"
+import type { Scheduler } from "../../contracts/Scheduler"
+import { fragmentRtcmForMavlink, RtcmFrameExtractor, sequenceAfter } from "./rtcm"
+
+const MOST_QUEUED_BYTES = 65_536
+
+/** What the injection and the Remote ID broadcast need of their controller. */
+export type PositioningSender = {
+  readonly clock: Scheduler
+  /** Fails without a usable link. */
+  readonly send: (message: MavlinkMessage) => Promise<void>
+  readonly emit: () => void
+  readonly showError: (text: string) => void
+}
+
+/** Of the present run, or else of the last one. */
+export type InjectionStatus = {
+  readonly active: boolean
+  readonly source: string
+  readonly bytes: number
+  readonly frames: number
+  /** When the last frame was sent, and how long ago. */
+  readonly last: number | undefined
+  readonly ageMs: number | undefined
+  readonly bytesPerSecond: number
+  readonly crcErrors: number
+  readonly discarded: number
+  readonly types: ReadonlyMap<number, number>
+}
+
+type Run = {
+  readonly source: string
+  readonly startMs: number
+  readonly extractor: RtcmFrameExtractor
+  bytes: number
+  frames: number
+  lastMs?: number
+}
+
+type Chain = { tail: Promise<unknown>; queuedBytes: number }
+
+const newRun = (source: string, startMs: number): Run => ({
+  source,
+  startMs,
+  extractor: new RtcmFrameExtractor(),
+  bytes: 0,
+  frames: 0,
+})
+const newChain = (): Chain => ({ tail: Promise.resolve(), queuedBytes: 0 })
+
+export class RtcmInjection {
+  readonly #sender: PositioningSender
+  #run = newRun("", 0)
+  #chain = newChain()
+  #token = 0
+  #isActive = false
+  #stopSource: (() => void) | undefined
+  /** Goes on across runs: the vehicle may still hold fragments under the last number. */
+  #sequence = 0
+
+  constructor(sender: PositioningSender) {
+    this.#sender = sender
+  }
+
+  status(nowMs: number): InjectionStatus {
+    const { source, startMs, extractor, bytes, frames, lastMs } = this.#run
+    return {
+      active: this.#isActive,
+      source,
+      bytes,
+      frames,
+      last: lastMs,
+      ageMs: lastMs === undefined ? undefined : nowMs - lastMs,
+      bytesPerSecond: bytes / Math.max(1, (nowMs - startMs) / 1000),
+      crcErrors: extractor.crcErrors,
+      discarded: extractor.discarded,
+      types: new Map(extractor.types),
+    }
+  }
+
+  /** `stopSource` is called once, however the run ends. */
+  start(source: string, stopSource?: () => void): number {
+    this.stop()
+    this.#run = newRun(source, this.#sender.clock.nowUnixMs())
+    this.#stopSource = stopSource
+    this.#isActive = true
+    return this.#token
+  }
+
+  /** Completes when the frames that these bytes complete have been sent. */
+  async inject(bytes: Uint8Array, token: number): Promise<void> {
+    if (!this.#isRunning(token)) throw new Error("差分注入已停止。")
+    const chain = this.#chain
+    if (chain.queuedBytes + bytes.length > MOST_QUEUED_BYTES) {
+      this.fail("差分输入积压，已停止以免发送过期修正。", token)
+      throw new Error("RTCM 输入过快。")
+    }
+    const chunk = new Uint8Array(bytes)
+    chain.queuedBytes += chunk.length
+    const step = chain.tail.then(async () => {
+      try {
+        await this.#forward(chunk, token)
+      } catch (failure) {
+        this.fail(errorText(failure, "差分发送失败。"), token)
+        throw failure
+      } finally {
+        chain.queuedBytes -= chunk.length
+      }
+    })
+    chain.tail = step.catch(() => {})
+    await step
+  }
+
+  stop(token = this.#token): void {
+    if (token !== this.#token) return
+    const stopSource = this.#stopSource
+    this.#stopSource = undefined
+    this.#isActive = false
+    this.#token++
+    stopSource?.()
+    this.#sender.emit()
+  }
+
+  fail(message: string, token: number): void {
+    if (token !== this.#token) return
+    this.stop()
+    this.#sender.showError(message)
+  }
+
+  /** A send that hangs on a link that is gone must not hold up the next link. */
+  forgetLink(): void {
+    this.#chain = newChain()
+  }
+
+  #isRunning(token: number): boolean {
+    return this.#isActive && token === this.#token
+  }
+
+  async #forward(chunk: Uint8Array, token: number): Promise<void> {
+    if (!this.#isRunning(token)) return
+    const run = this.#run
+    for (const frame of run.extractor.push(chunk)) {
+      for (const message of fragmentRtcmForMavlink(frame, this.#sequence)) {
+        await this.#sender.send(message)
+        if (!this.#isRunning(token)) return
+      }
+      this.#sequence = sequenceAfter(frame, this.#sequence)
+      run.frames++
+      run.bytes += frame.length
+      run.lastMs = this.#sender.clock.nowUnixMs()
+    }
+    this.#sender.emit()
+  }
+}
