@@ -186,3 +186,20 @@ test("a batch that fails puts back what it had changed, unless the vehicle is ar
     expect(bench.domain.getParameter("ATC_RAT_RLL_P")?.value).toBe(Math.fround(isArmedLater ? 0.14 : 0.135))
   }
 })
+
+test("a batch puts nothing back into a vehicle that was exchanged while its question was open", async () => {
+  const bench = await ParameterBench.loaded(PARAMETERS)
+  const exchangeMeanwhile = async () => {
+    bench.domain.readAnew()
+    await new Promise<void>(resolve => bench.scheduler.schedule(resolve, 1000))
+    return true
+  }
+  bench.domain.setRangeConfirmation(exchangeMeanwhile, () => COPTER_46)
+  const rows = [
+    { paramId: "ATC_RAT_RLL_D", paramValue: 0.0037 },
+    { paramId: "ATC_RAT_RLL_P", paramValue: 0.3 },
+  ]
+  const batch = bench.domain.setParameters(rows).catch(error => error.diagnostics.rollback)
+  await bench.scheduler.passAsync(6000)
+  expect([await batch, bench.countSent("PARAM_SET")]).toEqual(["blocked", 1])
+})
