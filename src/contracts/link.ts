@@ -27,6 +27,3 @@ export type Transport = {
   /** Calls at once with the current status, then with each new one. Returns what ends it. */
   readonly onStatus: (listener: (status: TransportStatus) => void) => () => void
 }
-
-/** The serial port of the vehicle's link: a browser's port, or a path on the desktop. Empty for any other link. */
-export type SerialLinkInUse = { readonly port?: SerialPort; readonly path?: string }

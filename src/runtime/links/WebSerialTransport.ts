@@ -13,6 +13,9 @@ export type WebSerialTransportOptions = {
   readonly onPortSelected?: (port: SerialPort) => void
 }
 
+/** The serial port of the vehicle's link: a browser's port, or a path on the desktop. Empty for any other link. */
+export type SerialLinkInUse = { readonly port?: SerialPort; readonly path?: string }
+
 const UNKNOWN_ERROR = "Unknown Web Serial error."
 
 export class WebSerialTransport extends BaseTransport {

@@ -2,9 +2,9 @@
 // One source at a time. A caster's credentials go into its request and nowhere else.
 import { errorText } from "../../basics/errorText"
 import type { DesktopBridge } from "../../contracts/desktop"
-import type { SerialLinkInUse, Transport } from "../../contracts/link"
+import type { Transport } from "../../contracts/link"
 import { NativeSocketTransport } from "../../runtime/links/NativeSocketTransport"
-import { WebSerialTransport } from "../../runtime/links/WebSerialTransport"
+import { type SerialLinkInUse, WebSerialTransport } from "../../runtime/links/WebSerialTransport"
 import { CorrectionFeed } from "./CorrectionFeed"
 import { buildGgaSentence, type Caster, checkCaster } from "./ntrip"
 import type { PositioningController } from "./PositioningController"

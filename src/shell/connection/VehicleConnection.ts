@@ -3,10 +3,11 @@
 //
 // Calls overtake each other, so two rules hold. The current runtime belongs to the newest call: whoever finds
 // another revision after a wait gives up quietly. And only #end() closes a runtime, so that each is closed once.
-import type { SerialLinkInUse } from "../../contracts/link"
+
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import type { SerialLinkInUse } from "../../runtime/links/WebSerialTransport"
 import type { Controllers } from "../controllers"
 import { attachControllers, detachControllers } from "./attachControllers"
 import { chooseLink } from "./chooseLink"

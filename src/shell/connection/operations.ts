@@ -1,7 +1,8 @@
 // What the shell, the screens and the host ask of the vehicle link. One object does all of this for the life
 // of the page; `corvaneLive` shows its members as its own.
-import type { SerialLinkInUse } from "../../contracts/link"
+
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import type { SerialLinkInUse } from "../../runtime/links/WebSerialTransport"
 
 export type LinkKind = "serial" | "webusb" | "tcp" | "udp" | "udpout" | "websocket" | "demo" | "demo-plane"
 
