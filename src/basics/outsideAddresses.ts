@@ -36,4 +36,5 @@ export const ARDUPILOT_WEB_TOOL_SOURCES =
 export const PIDTOOLBOX_REPOSITORY = "https://github.com/bw1129/PIDtoolbox"
 export const CONTROL_TUTORIALS_SITE = "https://ctms.engin.umich.edu"
 export const MATHWORKS_SITE = "https://www.mathworks.com"
+export const BETAFLIGHT_RATE_GUIDE = "https://betaflight.com/docs/wiki/guides/current/Rate-Calculator"
 export const MAVLINK_SITE = "https://mavlink.io"

@@ -134,7 +134,13 @@ export const PAGE_MODULES: readonly PageModule[] = [
   { name: "飞行模式", global: "corvaneFlightModesUI", pages: ["modes"] },
   { name: "失控保护", global: "corvaneFailsafeUI", pages: ["failsafe"] },
   { name: "飞控配置", global: "corvaneFlightControllerUI", pages: ["flight-controller"] },
-  { name: "BASIC 调试", global: "corvaneBasicTuningUI", pages: ["tuning"] },
+  {
+    name: "BASIC 调试",
+    global: "corvaneBasicTuningUI",
+    pages: ["tuning"],
+    load: async live =>
+      new (await import("../screens/tuning/view/BasicTuningPage")).BasicTuningPage(live.basicTuning),
+  },
   {
     name: "链路安全",
     global: "corvaneLinkSecurityUI",

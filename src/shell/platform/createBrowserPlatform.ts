@@ -6,6 +6,7 @@ import { browserScheduler } from "../../runtime/browserScheduler"
 import { libraryClock } from "../../runtime/libraryClock"
 import { LogServerClient } from "../../runtime/logServer/LogServerClient"
 import { LogServerSettingsStore } from "../../runtime/logServer/LogServerSettingsStore"
+import { createAutotunePersistence } from "../../screens/tuning/library/autotunePersistence"
 import { downloadBinaryFile, downloadTextFile } from "../../ui/download"
 import { type AssistantSettings, loadAssistantSettings, saveAssistantSettings } from "../assistantSettings"
 import { createRuntime } from "../connection/createRuntime"
@@ -30,6 +31,7 @@ export function createBrowserPlatform() {
     transportSelection: createTransportSelection(),
     browserScheduler,
     browserPersistence,
+    autotunePersistence: createAutotunePersistence(browserPersistence),
     browserLibraryWorkflowHost: {
       clock: { ...libraryClock, nextId: nextLibraryId },
       persistence: browserPersistence,

@@ -13,18 +13,19 @@ export type FieldRowOptions = {
   readonly note?: Content
   /** The long explanation. It becomes a small button beside the label. */
   readonly help?: Content
+  readonly helpTitle?: string
   readonly attributes?: Attributes
 }
 
 /** One setting: its name at the left, its control at the right. Rows stand in `fieldRows`. */
 export function fieldRow(options: FieldRowOptions, control: Content): Markup {
-  const { label, code, state, note, help } = options
+  const { label, code, state, note, help, helpTitle = "参数说明" } = options
   const more = { "data-row": options.for, "data-state": state, ...options.attributes }
   return html`
     <div class="row"${attributes(more)}>
       <div class="row-label">
         <label for="${options.for}">${label}</label>
-        ${help && html`<details class="pos-description"><summary>参数说明</summary>${help}</details>`}
+        ${help && html`<details class="pos-description"><summary>${helpTitle}</summary>${help}</details>`}
         ${code && html`<code>${code}</code>`}
       </div>
       <div class="row-control">${control}${note && html`<p class="row-note">${note}</p>`}</div>

@@ -1,0 +1,11 @@
+// The tuning library: tables and plain functions that work out values without touching a vehicle, in named groups.
+export * as autotuneTools from "./autotune"
+export * as autotuneParamIds from "./autotuneParamIds"
+export * as filterBankTools from "./filterBank"
+export * as gyroFilterTools from "./gyroFilters"
+export * as hoverLearnTools from "./hoverLearning"
+export * as initialTuneTools from "./initialParameters"
+export * as masterTuningTools from "./masterPreview"
+export * as notchTools from "./notch"
+export * as tuningParamIds from "./tuningParamIds"
+export * as tuningValueTools from "./tuningValues"
