@@ -22,12 +22,14 @@ export class BasicTuningPage implements PageView {
   readonly #screen: Screen
   #state = START_STATE
   #ground = ""
+  #revealed: PageState["rates"]
 
   constructor(tuning: TuningController) {
     this.#tuning = tuning
     this.#screen = createScreen({
       follow: [tuning],
       draw: () => this.#draw(),
+      drawn: root => this.#revealFit(root),
       shown: () => {
         const stopWatching = tuning.onNewSession(() => this.#startAfresh())
         return () => {
@@ -67,6 +69,13 @@ export class BasicTuningPage implements PageView {
     this.#ground = ground
     const locked = tuning.busy || tuning.blocked !== ""
     return tuningPage({ tuning, state: this.#state, locked }, this.#screen.failure())
+  }
+
+  /** It unfolds at the very end of the page, below what the window shows. */
+  #revealFit(root: HTMLElement): void {
+    if (this.#state.rates === this.#revealed) return
+    this.#revealed = this.#state.rates
+    root.querySelector("#rate-form + .result")?.scrollIntoView({ block: "nearest" })
   }
 
   #set(changes: Partial<PageState>): void {

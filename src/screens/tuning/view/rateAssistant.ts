@@ -73,12 +73,12 @@ function chart({ curves }: AcroRateFit): Markup {
           `${(left + width * point.stick).toFixed(2)},${(bottom - (height * point[side]) / Math.max(1, peak)).toFixed(2)}`,
       )
       .join(" ")
-  // The entered curves lie on top: where the fit is good, they would vanish under it.
+  // Where the fit is good all lines coincide, so each has its own width and the thinnest lies on top.
   return html`
     <svg class="rate-chart" viewBox="0 0 390 210" role="img" aria-label="原始与拟合摇杆曲线">
       <path class="axes" d="M${left} 20V${bottom}H${left + width}"/>
-      <polyline class="fitted" points="${line(curves[0] ?? [], "target")}"/>
       ${curves.map((points, index) => html`<polyline class="entered ${index === 0 ? "dashed" : "dotted"}" points="${line(points, "source")}"/>`)}
+      <polyline class="fitted" points="${line(curves[0] ?? [], "target")}"/>
       <text x="${left}" y="13">${numberText(peak)} °/s</text>
       <text x="${left + width / 2}" y="200" text-anchor="middle">摇杆 0 → 100%</text>
     </svg>`
