@@ -31,13 +31,23 @@ bench("fit roll with pitch, and then yaw", () => {
   fitAcroRateExpo([CURVE], BOUNDS)
 })
 
+// The page's own processor time: the messages to the browser take longer than the keystroke.
 bench(
-  "a digit is typed into a gain, and the page is laid out",
+  "digits are typed into a gain",
   async () => {
-    await app.page.keyboard.press("1")
-    await app.page.evaluate(() => document.body.offsetHeight)
+    const digits = "12345678901234567890"
+    const devtools = await app.page.context().newCDPSession(app.page)
+    await devtools.send("Performance.enable")
+    const usedMs = async () => {
+      const { metrics } = await devtools.send("Performance.getMetrics")
+      return (metrics.find(({ name }) => name === "ThreadTime")?.value ?? Number.NaN) * 1000
+    }
+    const before = await usedMs()
+    await app.page.keyboard.type(digits, { delay: 40 })
+    console.log(`Tuning: a keystroke takes ${(((await usedMs()) - before) / digits.length).toFixed(1)} ms`)
+    await devtools.detach()
   },
-  { iterations: 20, warmupIterations: 3, time: 0, warmupTime: 0 },
+  ONCE,
 )
 
 bench(
