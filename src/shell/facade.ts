@@ -1,6 +1,8 @@
 // `corvaneLive`: the one object through which the screens, the shell and the desktop host reach everything
 // that lives as long as the page. It is complete when it is published.
+
 import type { DesignPreviewData } from "../contracts/pages"
+import type { VehicleNoiseContext } from "../contracts/tuning"
 import { plannerTools } from "../screens/planner/plan/plannerTools"
 import { PositioningAdapter } from "../screens/positioning/PositioningAdapter"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
@@ -13,12 +15,6 @@ import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
 export const APP_VERSION = "v1.0"
 
-/** The live parameters and the firmware's own words, for the noise analysis of a log. */
-export type NoiseContext = {
-  readonly parameters: Readonly<Record<string, number>>
-  readonly firmware: readonly string[]
-}
-
 export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
   Controllers & {
     readonly appVersion: string
@@ -29,8 +25,8 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     /** Why an update must wait; empty when nothing speaks against it. The host asks this. */
     readonly canRestartForUpdate: () => string
     readonly setExpertMode: (on: boolean) => void
-    readonly noiseContext: () => NoiseContext
     readonly positioningAdapter: PositioningAdapter
+    readonly noiseContext: () => VehicleNoiseContext
     readonly loadMetadata: () => Promise<DesignPreviewData>
     readonly plannerTools: typeof plannerTools
     readonly parameterTableFiles: { readonly save: (name: string, text: string) => void }
@@ -101,7 +97,7 @@ export function hasUnsavedRecording({ tlogRecording }: Controllers): boolean {
   return active || bytes > 0 || busy
 }
 
-function noiseContext(connection: ConnectionOperations): NoiseContext {
+function noiseContext(connection: ConnectionOperations): VehicleNoiseContext {
   const snapshot = connection.runtimeSnapshot()
   const entries = snapshot?.parameters.filter(entry => entry.aliasedFrom === undefined) ?? []
   return {

@@ -79,10 +79,11 @@ export const PAGE_MODULES: readonly PageModule[] = [
     name: "日志解析",
     global: "corvaneLogReviewUI",
     pages: ["log-review"],
-    load: async ({ logReview, logRecording, saveLogReview, saveLogReviewImage }) =>
+    load: async ({ logReview, logRecording, noiseTuning, noiseContext, saveLogReview, saveLogReviewImage }) =>
       logReview &&
       (await import("../logreview/screen/LogReviewScreen")).createLogReviewScreen(logReview, {
         logRecording,
+        vehicle: { tuning: noiseTuning, noiseContext },
         saveText: saveLogReview,
         savePicture: saveLogReviewImage,
       }),

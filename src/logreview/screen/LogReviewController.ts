@@ -24,6 +24,7 @@ import {
   startLogWorker,
   WORKER_FAILED,
 } from "./LogWorkerClient"
+import { logNoiseContext } from "./logFacts"
 import { planSpectrumImport } from "./planSpectrumImport"
 
 export type LogFile = Pick<File, "name" | "size" | "arrayBuffer">
@@ -138,7 +139,10 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
       if (!isCurrent()) return
       const client = new LogWorkerClient(this.#startWorker())
       this.#spectrum = client
-      const noiseContext = { ...this.#noiseContext(), ...choices }
+      const noiseContext = {
+        ...logNoiseContext(this.#state.summary ?? { parameters: [], firmware: [] }),
+        ...choices,
+      }
       const args = { ...pair, range, windowSize, noiseContext }
       const fft = await client.call("fft", args, sampleBuffers(pair), fftProgress => {
         if (isCurrent()) this.#change({ fftProgress })
@@ -206,12 +210,6 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
     this.#spectrumGeneration++
     this.#spectrum?.close()
     this.#spectrum = undefined
-  }
-
-  #noiseContext(): NoiseContext {
-    const { parameters = [], firmware = [] } = this.#state.summary ?? {}
-    const stable = parameters.filter(({ changes }) => changes === 0)
-    return { parameters: new Map(stable.map(({ name, value }) => [name, value])), firmware }
   }
 
   #change(changed: Partial<LogReviewState>, removed: readonly (keyof LogReviewState)[] = []): void {

@@ -4,6 +4,7 @@ import "./logReview.css"
 import { errorText } from "../../basics/errorText"
 import type { FieldReference, LogReviewState, TimeRange } from "../../contracts/logReview"
 import type { PageView } from "../../contracts/pages"
+import type { NoiseVehicle } from "../../contracts/tuning"
 import { createScreen, html, pageHead, tabs } from "../../ui/kit"
 import type { ScreenEvents } from "../../ui/screen"
 import { createLoggingSettingsCard, type FftLogging } from "./fft/loggingSettingsCard"
@@ -19,6 +20,7 @@ const DATA_TAB = "data"
 
 export type LogReviewHost = {
   readonly logRecording?: FftLogging
+  readonly vehicle?: NoiseVehicle | undefined
   readonly saveText: (name: string, text: string) => void
   readonly savePicture: (name: string, picture: Blob) => Promise<void>
 }
@@ -48,6 +50,7 @@ export function createLogReviewScreen(
 
   const frame: ReviewFrame = {
     review,
+    vehicle: host.vehicle,
     timeRange: () => timeRange,
     applyTimeRange: range => {
       setRange(checkRange(range, duration()))
@@ -90,15 +93,15 @@ export function createLogReviewScreen(
     redraw: () => screen.redraw(),
     saveText: (suffix, text) => host.saveText(logName() + suffix, text),
     saveFile: (name, text) => host.saveText(name, text),
-    savePicture: async id => {
+    savePicture: async (id, name = id) => {
       const canvas = page?.querySelector(`canvas#${id}`)
       if (!(canvas instanceof HTMLCanvasElement)) return
       const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, "image/png"))
-      if (picture) await host.savePicture(`${logName()}-${id}.png`, picture)
+      if (picture) await host.savePicture(`${logName()}-${name}.png`, picture)
     },
   }
 
-  const offered = entries.flatMap(({ id, label, make }) => (make ? [{ id, label, tab: make(frame) }] : []))
+  const offered = entries.map(({ id, label, make }) => ({ id, label, tab: make(frame) }))
   let activeId = offered[0]?.id ?? ""
   const active = (): ReviewTab => (offered.find(({ id }) => id === activeId) ?? offered[0])?.tab ?? NO_TAB
 

@@ -1,10 +1,10 @@
 // What a tab of the log review is, and what the frame around it offers. The frame owns the file, the time range
 // and the status line; a tab draws its own part and keeps its own choices.
 //
-// To add a tab, write a function that makes one and put it into its row in tabs.ts. A row without one is not
-// shown.
+// To add a tab, write a function that makes one and give it a row in tabs.ts.
 import type { Evidence } from "../../contracts/logChecks"
 import type { LogReviewState, OpenedLog, TimeRange } from "../../contracts/logReview"
+import type { NoiseVehicle } from "../../contracts/tuning"
 import type { Markup } from "../../ui/kit"
 import type { ScreenEvents } from "../../ui/screen"
 import type { LogReviewController } from "./LogReviewController"
@@ -34,6 +34,8 @@ export type ReviewTab = {
 
 export type ReviewFrame = {
   readonly review: LogReviewController
+  /** Takes filter settings. Missing where the application cannot write them. */
+  readonly vehicle: NoiseVehicle | undefined
   /** Shared by all tabs, in seconds from the log's start. */
   readonly timeRange: () => TimeRange
   /** Throws when the range does not lie in the log. */
@@ -54,5 +56,6 @@ export type ReviewFrame = {
   readonly saveText: (suffix: string, text: string) => void
   /** The same, under a name of its own. */
   readonly saveFile: (name: string, text: string) => void
-  readonly savePicture: (canvasId: string) => Promise<void>
+  /** The file is named after the log and the canvas, unless `name` takes the place of its id. */
+  readonly savePicture: (canvasId: string, name?: string) => Promise<void>
 }

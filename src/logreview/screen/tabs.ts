@@ -1,4 +1,8 @@
-// The tabs of the log review, in the order of the tab bar. Those without `make` are not built yet.
+// The tabs of the log review, in the order of the tab bar.
+
+import { createHardwareTab } from "./analysis/HardwareTab"
+import { createMagFitTab } from "./analysis/MagFitTab"
+import { createPidTab } from "./analysis/pid/PidTab"
 import { createDataTab } from "./data/DataTab"
 import { createParametersTab } from "./data/ParametersTab"
 import { createFftTab } from "./fft/FftTab"
@@ -9,16 +13,16 @@ import { createAutoReportView } from "./report/AutoReportView"
 export type TabEntry = {
   readonly id: string
   readonly label: string
-  readonly make?: (frame: ReviewFrame) => ReviewTab
+  readonly make: (frame: ReviewFrame) => ReviewTab
 }
 
 export const LOG_REVIEW_TABS: readonly TabEntry[] = [
   { id: "overview", label: "飞行总览", make: createOverviewTab },
   { id: "data", label: "数据浏览", make: createDataTab },
   { id: "params", label: "日志参数", make: createParametersTab },
-  { id: "hardware", label: "硬件报告" },
-  { id: "mag", label: "MAGFit 罗盘" },
+  { id: "hardware", label: "硬件报告", make: createHardwareTab },
+  { id: "mag", label: "MAGFit 罗盘", make: createMagFitTab },
   { id: "auto", label: "自动分析", make: createAutoReportView },
-  { id: "pid", label: "PID 分析" },
+  { id: "pid", label: "PID 分析", make: createPidTab },
   { id: "fft", label: "滤波 FFT", make: createFftTab },
 ]

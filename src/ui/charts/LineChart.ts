@@ -43,6 +43,8 @@ export type LineChartOptions = {
   readonly end: number
   readonly yLabel?: string
   readonly xLabel?: string
+  /** For the tooltip, where x is neither seconds nor Hz. */
+  readonly xUnit?: string
   readonly cursor?: number
   readonly logX?: boolean
   readonly markers?: readonly FrequencyMarker[]
@@ -193,7 +195,7 @@ function describe(
   pixel: number,
   traces: readonly ChartTrace[],
   { toPixelX }: Scale,
-  { xLabel = "时间 / s", yLabel = "", markers = [] }: LineChartOptions,
+  { xLabel = "时间 / s", xUnit, yLabel = "", markers = [] }: LineChartOptions,
 ): readonly string[] {
   const values = traces.flatMap(({ points, label, id, unit }, index) => {
     const nearest = nearestPoint(points, x)
@@ -206,5 +208,5 @@ function describe(
       const [middle, low, high] = [frequency, min, max].map(formatTickNumber)
       return `${label}: 中位 ${middle} Hz · 范围 ${low}–${high} Hz`
     })
-  return [`${formatTickNumber(x)} ${xLabel.includes("Hz") ? "Hz" : "s"}`, ...values, ...near]
+  return [`${formatTickNumber(x)} ${xUnit ?? (xLabel.includes("Hz") ? "Hz" : "s")}`, ...values, ...near]
 }

@@ -37,7 +37,7 @@ const BANDWIDTH_PER_WIDTH = 0.6295118699617589
 /** Filters work up to this share of the sample rate. */
 const USABLE_RATE = 0.48
 const COMPOSITE_OPTIONS = { 1: 0, 2: NOTCH_OPTIONS.double, 3: NOTCH_OPTIONS.triple } as const
-export const COMPOSITE_BITS = NOTCH_OPTIONS.double | NOTCH_OPTIONS.triple | NOTCH_OPTIONS.quintuple
+const COMPOSITE_BITS = NOTCH_OPTIONS.double | NOTCH_OPTIONS.triple | NOTCH_OPTIONS.quintuple
 
 export function analyzeNoise(
   spectrum: SpectrumResult,
@@ -168,7 +168,7 @@ function recommendFilters(
   }
 }
 
-export function valuesById(recommendations: readonly FilterRecommendation[]): ReadonlyMap<string, number> {
+function valuesById(recommendations: readonly FilterRecommendation[]): ReadonlyMap<string, number> {
   return new Map(recommendations.map(({ id, value }) => [id, value]))
 }
 

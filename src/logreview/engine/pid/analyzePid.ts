@@ -21,8 +21,7 @@ import { overTime } from "./stepResponse"
 import { NO_THROTTLE, throttleSpectrum } from "./throttleSpectrum"
 import { CONTROLLER_PARAMETER, runPidToolbox, trackingErrors } from "./toolbox"
 import { reviewTune } from "./tuneReview"
-
-const WINDOW_SIZES = [64, 128, 256, 512, 1024, 2048, 4096]
+import { PID_WINDOW_SIZES } from "./windowSizes"
 
 export function analyzePidRange(
   document: LogDocument,
@@ -37,7 +36,7 @@ function analyzePid(view: LogView, range: TimeRange, options: PidAnalysisOptions
   const sources = listSources(view)
   const { source = preferredSource(view, sources), windowSize = 256 } = options
   if (source === undefined || !sources.includes(source)) return withoutLoop(sources)
-  if (!WINDOW_SIZES.includes(windowSize)) throw new Error("无效 FFT 窗长。")
+  if (!PID_WINDOW_SIZES.includes(windowSize)) throw new Error("无效 FFT 窗长。")
 
   const loop = readLoop(view, source, range)
   const { signals, samples, rate } = loop

@@ -1,12 +1,14 @@
-// The FFT tab: vibration before and after the filters, over frequency and over time.
+// The FFT tab: vibration before and after the filters, over frequency and over time, and the noise in it.
 
 import { sameItems } from "../../../basics/records"
 import type { SpectrumReply } from "../../../contracts/logReview"
 import type { AmplitudeScale, Axis, FilterStage } from "../../../contracts/spectrum"
 import type { SpectrogramView } from "../../../ui/charts/SpectrogramPlot"
 import type { ChartCanvas } from "../../../ui/charts/surface"
+import { html } from "../../../ui/kit"
 import type { EventElement } from "../../../ui/screen"
 import { spectrumCsv } from "../../engine/spectrumValues"
+import { NoisePanel } from "../noise/NoisePanel"
 import type { ReviewFrame, ReviewTab } from "../ReviewTab"
 import { drawFftCharts } from "./drawFftCharts"
 import { fftPage } from "./fftMarkup"
@@ -29,7 +31,8 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
     review.clearSpectrum()
     change(changed)
   }
-  const compute = () => review.fft(settings.sensor, { ...frame.timeRange() }, settings.window)
+  const compute = () => review.fft(settings.sensor, { ...frame.timeRange() }, settings.window, noise.choices)
+  const noise: NoisePanel = new NoisePanel(frame, compute)
   const setFrequencies = (root: HTMLElement) =>
     frame.run(() => {
       const [minFrequency, maxFrequency] = ["#lr-freq-min", "#lr-freq-max"].map(
@@ -55,8 +58,11 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
     reset: state => {
       settings = settingsForLog(settings, state)
       views = [{}, {}]
+      noise.reset()
     },
+    leave: () => noise.unmount(),
     enter: () => {
+      noise.mount()
       const { start, end } = frame.timeRange()
       if (wantsSpectrum(review.getSnapshot(), settings.sensor, start, end)) void compute()
     },
@@ -64,9 +70,11 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
       const state = review.getSnapshot()
       if (state.fft && state.fft !== seenResult) settings = { ...settings, maxFrequency: state.fft.rate / 2 }
       seenResult = state.fft
-      return fftPage(state, log, settings)
+      return html`${fftPage(state, log, settings)}${noise.draw()}`
     },
+    drawWithoutLog: () => noise.draw(),
     drawn: (root, anew = false) => {
+      noise.drawn(root, settings.scale, anew)
       const { summary: log, fft } = review.getSnapshot()
       const canvases = [...root.querySelectorAll("canvas")]
       const range = frame.timeRange()
@@ -76,6 +84,7 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
       drawFftCharts(root, { log, fft, settings, range, views })
     },
     on: {
+      ...noise.on,
       "click [data-fft]": element => actions[element.dataset.fft ?? ""]?.(pageOf(element)),
       "change #lr-sensor": ({ value = "" }) => changeSource({ sensor: value }),
       "change #lr-window": ({ value }) => changeSource({ window: Number(value) }),

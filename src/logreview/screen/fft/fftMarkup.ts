@@ -132,7 +132,7 @@ function spectrumArea(log: OpenedLog, fft: SpectrumReply | undefined): Markup {
   const facts = fft
     ? `${fft.windows} 个有效窗口 · 采样率 ${rate} Hz · 分辨率 ${resolution} Hz · ${fft.sensor.label}`
     : "暂无采样频谱；打开机载 FFT 开关可查看记录的峰值频率范围，幅值未记录。"
-  const explanation = `Linear Density = √PSD，单位 ${unit}/√Hz；dB = 10 log₁₀(PSD / 1 (${unit})²/Hz)。缺失窗口不补零，不跨批次拼接${fft?.noise ? "；下方提供稳健窗口噪声识别与参数建议" : ""}。`
+  const explanation = `Linear Density = √PSD，单位 ${unit}/√Hz；dB = 10 log₁₀(PSD / 1 (${unit})²/Hz)。缺失窗口不补零，不跨批次拼接；下方提供稳健窗口噪声识别与参数建议。`
   return html`
     <p class="lr-facts">${facts}</p>
     ${fft?.warnings.map(warning => notice(warning, { tone: "warning" }))}
