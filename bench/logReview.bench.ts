@@ -1,5 +1,5 @@
 // How fast a flight log opens, from the file's bytes to all that the screen is told of it, and how long its
-// checks and a spectrum of a minute take.
+// checks, a spectrum and the analyses of filters and control loops take.
 // FLIGHT_LOG and VIBRATION_LOG may name real logs; otherwise the flights are made up.
 import { readFileSync } from "node:fs"
 import { bench } from "vitest"
@@ -7,10 +7,15 @@ import type { LogReviewReply } from "../src/contracts/logReview"
 import { AUTOMATIC_CHECKS } from "../src/logreview/checks/catalogue"
 import { workbookDefinitionsForLog } from "../src/logreview/checks/parameterReference"
 import { runAutomaticChecks } from "../src/logreview/checks/runAutomaticChecks"
+import { buildFilterContext } from "../src/logreview/engine/filterContext"
+import { computeFilterModelResponse } from "../src/logreview/engine/filters/filterResponse"
+import { predictPostFilter } from "../src/logreview/engine/filters/predictPostFilter"
 import { LogAnalyst } from "../src/logreview/engine/LogAnalyst"
 import { openLogDocument } from "../src/logreview/engine/LogDocument"
-import { extractSensorStreams } from "../src/logreview/engine/sensorStreams"
+import { analyzePidRange } from "../src/logreview/engine/pid/analyzePid"
+import { extractSensorStreams, findSensorStreams } from "../src/logreview/engine/sensorStreams"
 import { computeWelchSpectrum } from "../src/logreview/engine/welchSpectrum"
+import { shakenFlight, steeredFlight } from "../test/support/analysisLogs"
 import { repeatedFlight, shortFlight } from "../test/support/flightLog"
 import { loadWorkbookFromDisk } from "../test/support/workbook"
 
@@ -36,6 +41,45 @@ measure(
   "a spectrum of 60 s",
   () => gyro && computeWelchSpectrum(gyro, { start: 20, end: 80 }, 1024),
   spentMs => `${spentMs.toFixed(1)} ms for a spectrum of 60 s, three axes at ${gyro?.segments[0]?.rate} Hz`,
+)
+
+const tracked = openLogDocument(
+  readLog("VIBRATION_LOG") ??
+    shakenFlight({ seconds: 60, parameters: { INS_HNTCH_OPTS: 22 }, drift: 4 }).build(),
+)
+const steered = openLogDocument(steeredFlight({ seconds: 600, agility: 0.1 }).build())
+const filterContext = buildFilterContext(tracked)
+const minute = { start: tracked.start, end: tracked.start + 60 }
+const trackedSpectra = extractSensorStreams(tracked.log, tracked.start).sensors.map(sensor =>
+  computeWelchSpectrum(sensor, { start: 0, end: 60 }, 1024),
+)
+
+measure(
+  "the filter model",
+  () => {
+    const model = computeFilterModelResponse(
+      filterContext,
+      findSensorStreams(tracked.log, 0).sensors,
+      minute,
+      1024,
+    )
+    if (!model.available) throw new Error(model.warnings[0])
+  },
+  spentMs => `${spentMs.toFixed(0)} ms for the filter model of 60 s at 1 kHz, with moving notches`,
+)
+measure(
+  "a PID analysis",
+  () => analyzePidRange(steered, { start: 0, end: 600 }),
+  spentMs => `${spentMs.toFixed(0)} ms for a PID analysis of 10 minutes at 400 Hz`,
+)
+measure(
+  "the prediction after an edit",
+  () => {
+    const edit = new Map([["INS_HNTCH_BW", 45]])
+    const prediction = trackedSpectra[0] && predictPostFilter(trackedSpectra[0], filterContext, edit)
+    if (!prediction?.available) throw new Error(prediction?.warnings[0])
+  },
+  spentMs => `${spentMs.toFixed(1)} ms for the predicted spectrum after an edit`,
 )
 
 async function openLongLog(): Promise<void> {

@@ -1,5 +1,5 @@
 // Gains, filters and flight feel: the parameters that are tuned, and the changes that wait to be written.
-import type { ParameterDraft } from "./pages"
+import type { ParameterDraft, SnapshotSource } from "./pages"
 import type { TableReference, WorkbookReference } from "./reference"
 
 export type TuningGroupId =
@@ -59,3 +59,20 @@ export type TuningSnapshot = {
   readonly quickLoaded: boolean
   readonly initialAvailable: boolean
 }
+
+/** How the log review writes the filters that it recommends. Every refusal is thrown, in words for the user. */
+export type NoiseTuning = SnapshotSource<TuningSnapshot> & {
+  readonly discard: () => void
+  /** All or none. A value that the vehicle holds already makes no draft. */
+  readonly stageValues: (values: readonly TuningValue[]) => void
+  /** Writes and reads back one draft after the other, until the first failure. */
+  readonly apply: () => Promise<void>
+}
+
+/** The live parameters and the firmware's own words, to count a vehicle's notches by. Empty without one. */
+export type VehicleNoiseContext = {
+  readonly parameters: Readonly<Record<string, number>>
+  readonly firmware: readonly string[]
+}
+
+export type NoiseVehicle = { readonly tuning: NoiseTuning; readonly noiseContext: () => VehicleNoiseContext }

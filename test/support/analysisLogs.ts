@@ -53,10 +53,17 @@ export type Shaking = {
   readonly parameters?: Parameters
   /** How strong the second harmonic is. */
   readonly overtone?: number
+  /** By how many Hz the speed that the ESCs report wanders. */
+  readonly drift?: number
 }
 
 /** Motors at 132 Hz, and a gyro at 1 kHz whose "filters" do nothing but take 3 ms. */
-export function shakenFlight({ seconds = 10, parameters, overtone = 0.3 }: Shaking = {}): LogBuilder {
+export function shakenFlight({
+  seconds = 10,
+  parameters,
+  overtone = 0.3,
+  drift = 0,
+}: Shaking = {}): LogBuilder {
   const log = beginLog({ INS_RAW_LOG_OPT: 8, INS_GYR_ID: 2753028, ...NOTCH_PARAMETERS, ...parameters })
     .define(1, "GYR", "QBQfff", "TimeUS,I,SampleUS,GyrX,GyrY,GyrZ")
     .define(2, "ESC", "QBf", "TimeUS,Instance,RPM")
@@ -70,7 +77,9 @@ export function shakenFlight({ seconds = 10, parameters, overtone = 0.3 }: Shaki
     rates.push(Math.sin(turn) + overtone * Math.sin(2 * turn) + 0.2 * noise())
     for (const [instance, rate = 0] of [rates[millis], rates[millis - 3]].entries())
       log.add("GYR", time, instance, time, rate, rate, rate)
-    if (millis % 10 === 0) for (const motor of [0, 1, 2, 3]) log.add("ESC", time, motor, 132 * 60)
+    if (millis % 10 === 0)
+      for (const motor of [0, 1, 2, 3])
+        log.add("ESC", time, motor, 60 * (132 + drift * Math.sin(millis / 900 + motor)))
   }
   return log
 }

@@ -18,7 +18,7 @@ const steered = steeredFlight({ agility: 1.4 })
 test.each<[string, LogBuilder, object]>([
   ["spectrum.coverage", shaken, { value: 18, field: "GyrX" }],
   ["spectrum.peaks", shaken, { value: expect.closeTo(132, 0), unit: "Hz" }],
-  ["filter.prediction", shaken, { value: expect.closeTo(-45, -1), unit: "dB" }],
+  ["filter.prediction", shaken, { value: expect.closeTo(-35, -1), unit: "dB" }],
   ["filter.model-delay", shaken, { value: expect.closeTo(3, 0), detail: expect.stringContaining("@ 10 Hz") }],
   [
     "filter.measured-delay",

@@ -6,7 +6,7 @@ import { openLogDocument } from "../LogDocument"
 import { lookupEarthField } from "./earthField"
 import { fitCompassRange } from "./fitCompass"
 
-const fit = (log: LogBuilder, options?: MagFitOptions) =>
+const fitted = (log: LogBuilder, options?: MagFitOptions) =>
   fitCompassRange(openLogDocument(log.build()), { start: 0, end: 60 }, options)
 
 const shifted: Turning = { measure: ([x, y, z]) => [x - 45, y + 17, z - 7] }
@@ -45,7 +45,7 @@ test.each<[string, Turning, MagFitOptions, Record<string, number>]>([
     { OFS_Y: 0, MOT_X: 0, MOT_Y: 2, MOTCT: 2 },
   ],
 ])("finds %s", (_name, turning, options, truth) => {
-  const { recommendations } = fit(turningFlight(turning), options)
+  const { recommendations } = fitted(turningFlight(turning), options)
   const found = Object.keys(truth).map(
     name => recommendations.find(({ id }) => id === `COMPASS_${name}`)?.value,
   )
@@ -53,15 +53,15 @@ test.each<[string, Turning, MagFitOptions, Record<string, number>]>([
 })
 
 test("a compass that is right gets curves from the log's start, but no parameters", () => {
-  const result = fit(turningFlight({ measure: ([x, y, z]) => [x - 5, y - 13, z + 18] }))
+  const result = fitted(turningFlight({ measure: ([x, y, z]) => [x - 5, y - 13, z + 18] }))
   expect(result).toMatchObject({ valid: false, recommendations: [], samples: 601 })
   expect(result.curves.map(({ points }) => points[0]?.[0])).toEqual([0, 0, 0, 0])
 })
 
 test("a parameter that is first logged after the first sample holds from the start", () => {
   const log = turningFlight({ ...shifted, parameters: { COMPASS_SCALE: undefined } })
-  expect(fit(log).warnings).toEqual(["日志缺少 COMPASS_SCALE，无法确定原缩放校准。"])
-  expect(fit(log.add("PARM", logMicros(4), "COMPASS_SCALE", 1)).valid).toBe(true)
+  expect(fitted(log).warnings).toEqual(["日志缺少 COMPASS_SCALE，无法确定原缩放校准。"])
+  expect(fitted(log.add("PARM", logMicros(4), "COMPASS_SCALE", 1)).valid).toBe(true)
 })
 
 test.each<[string, LogBuilder, MagFitOptions, string]>([
@@ -75,7 +75,7 @@ test.each<[string, LogBuilder, MagFitOptions, string]>([
   ["a compass that is not there", turningFlight(), { instance: 1 }, "需要 MAG"],
   ["a throttle that is not there", turningFlight(), { motor: "throttle" }, "不足 60 条"],
 ])("refuses %s", (_name, log, options, reason) => {
-  expect(fit(log, options)).toMatchObject({
+  expect(fitted(log, options)).toMatchObject({
     valid: false,
     curves: [],
     warnings: [expect.stringContaining(reason)],

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from "vitest"
 import { steeredFlight } from "../../../../test/support/analysisLogs"
-import { loadShippedWorkbook } from "../../../../test/support/workbook"
+import { loadWorkbookFromDisk } from "../../../../test/support/workbook"
 import type { LogReviewState, OpenedLog } from "../../../contracts/logReview"
 import { openLogDocument } from "../../engine/LogDocument"
 import { analyzePidRange } from "../../engine/pid/analyzePid"
@@ -9,7 +9,7 @@ import { ExtraAnalysisView } from "./ExtraAnalysisView"
 import { magFitParameterFile } from "./magFitParameters"
 import { exportPidCsv } from "./pid/exportPidCsv"
 
-beforeAll(loadShippedWorkbook)
+beforeAll(loadWorkbookFromDisk)
 
 const state = { fileName: "flight.bin", summary: {} as OpenedLog } as LogReviewState
 

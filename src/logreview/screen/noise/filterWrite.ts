@@ -24,10 +24,10 @@ export function stageFilterWrite(vehicle: NoiseVehicle, readProposal: ReadPropos
     const { values, choices } = readProposal()
     return { values, capacity: checkVehicleWrite(vehicle, values, choices) }
   }
-  // A reconnection to the same vehicle leaves the identity as it was, but begins another session.
+  // A reconnection to the same vehicle leaves the identity as it was, but it drops the drafts.
   const situation = (values: FilterValues) => {
-    const { identity, session } = tuning.getSnapshot()
-    return JSON.stringify([identity, session, vehicle.noiseContext(), [...values]])
+    const { identity, drafts } = tuning.getSnapshot()
+    return JSON.stringify([identity, drafts, vehicle.noiseContext(), [...values]])
   }
 
   const { values, capacity } = check()

@@ -1,10 +1,11 @@
 import { beforeAll, expect, test } from "vitest"
 import { NOTCH_PARAMETERS } from "../../../../test/support/analysisLogs"
-import { loadShippedWorkbook } from "../../../../test/support/workbook"
+import { loadWorkbookFromDisk } from "../../../../test/support/workbook"
 import type { NoiseAnalysis } from "../../../contracts/spectrum"
-import { validateEditedValues } from "./noiseRules"
+import type { NoiseVehicle } from "../../../contracts/tuning"
+import { checkVehicleWrite, validateEditedValues } from "./noiseRules"
 
-beforeAll(loadShippedWorkbook)
+beforeAll(loadWorkbookFromDisk)
 
 const exportable = { usable: true, exportable: true } as NoiseAnalysis
 const recommended = {
@@ -44,4 +45,17 @@ test.each([
 
 test("refuses a parameter that changed during the log", () => {
   expect(() => validate({}, "INS_HNTCH_BW")).toThrow("INS_HNTCH_BW：日志中该参数发生变化")
+})
+
+test.each<[string, object, object, string]>([
+  ["has more motors than the log's", {}, { SERVO5_FUNCTION: 37 }, "当前飞控的陷波容量无法确认或已超限"],
+  ["hides the parameters of its notch", { fields: [] }, {}, "INS_HNTCH_FREQ 在已连接飞控上不可编辑。"],
+  ["is armed", { blocked: "飞控已解锁" }, {}, "飞控已解锁"],
+])("nothing is written to a vehicle that %s", (_name, state, more, reason) => {
+  const fields = Object.keys(recommended).map(id => ({ id, editable: true }))
+  const vehicle = {
+    tuning: { getSnapshot: () => ({ blocked: "", fields, ...state }) },
+    noiseContext: () => ({ parameters: { ...NOTCH_PARAMETERS, ...more }, firmware: ["airbotf4"] }),
+  } as unknown as NoiseVehicle
+  expect(() => checkVehicleWrite(vehicle, new Map(Object.entries(recommended)), {})).toThrow(reason)
 })
