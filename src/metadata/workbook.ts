@@ -90,6 +90,15 @@ export function judgeWorkbookValue(
   return isEnumeration && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
 }
 
+/** The Chinese of a parameter's listed values, or of its bits. */
+export function chineseOptionLabels({
+  bitmask,
+  translation,
+}: WorkbookReference): ReadonlyMap<number, string> {
+  const options = parseOptions((bitmask ? translation.bitmask : translation.options).replaceAll("；", ";"))
+  return new Map(options.map(({ value, label }) => [value, label]))
+}
+
 export function isOutside(value: number, minimum: number | undefined, maximum: number | undefined): boolean {
   return (minimum !== undefined && value < minimum) || (maximum !== undefined && value > maximum)
 }

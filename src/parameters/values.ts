@@ -5,6 +5,10 @@ import { MAV_PARAM_TYPE } from "../protocol/enumerations"
 /** What may be typed as a value: an optional sign, digits with a point or without, an optional exponent. */
 export const NUMERIC_TEXT_PATTERN = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
 
+/** NaN for a text that is no number, such as the empty one. */
+export const parseValueText = (text: string): number =>
+  NUMERIC_TEXT_PATTERN.test(text.trim()) ? Number(text) : Number.NaN
+
 /**
  * The one test for "the vehicle holds this value", used before, during and after writing. Without a
  * tolerance on purpose: a gain of 0.0036 and one of 0.00365 fly differently.

@@ -9,6 +9,8 @@ import { createAbortHandle } from "../parameters/abort"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
+import { BatteryConfigurationController } from "../screens/battery/BatteryConfigurationController"
+import { FailsafeController } from "../screens/failsafe/FailsafeController"
 import { FileManagerModel } from "../screens/files/FileManagerModel"
 import { InspectorController } from "../screens/inspector/InspectorController"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
@@ -57,8 +59,8 @@ export type Controllers = {
   // Receiver, flight modes, battery, failsafe
   readonly receiver?: ExpertController
   readonly flightModes?: ExpertController
-  readonly batteryConfiguration?: ExpertController
-  readonly failsafe?: VehicleController
+  readonly batteryConfiguration: BatteryConfigurationController
+  readonly failsafe: FailsafeController
 
   // Flight controller and calibration
   readonly flightController?: VehicleController
@@ -103,6 +105,8 @@ export function createControllers(): Controllers {
   return {
     serialConfiguration: new SerialConfigurationController(),
     networkConfiguration: new NetworkConfigurationController(),
+    batteryConfiguration: new BatteryConfigurationController(browserScheduler),
+    failsafe: new FailsafeController(),
     linkSecurity: new LinkSecurityController(),
     positioning: new PositioningController(browserScheduler),
     overview: new OverviewController(browserScheduler),

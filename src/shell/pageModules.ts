@@ -47,7 +47,13 @@ export const PAGE_MODULES: readonly PageModule[] = [
         live.setSerialPageActive,
       ),
   },
-  { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"] },
+  {
+    name: "电池配置",
+    global: "corvaneBatteryUI",
+    pages: ["power"],
+    load: async live =>
+      (await import("../screens/battery/BatteryScreen")).createBatteryScreen(live.batteryConfiguration),
+  },
   {
     name: "飞行概览",
     global: "corvaneFlightPlannerUI",
@@ -133,7 +139,13 @@ export const PAGE_MODULES: readonly PageModule[] = [
   },
   { name: "接收机", global: "corvaneReceiverUI", pages: ["receiver"] },
   { name: "飞行模式", global: "corvaneFlightModesUI", pages: ["modes"] },
-  { name: "失控保护", global: "corvaneFailsafeUI", pages: ["failsafe"] },
+  {
+    name: "失控保护",
+    global: "corvaneFailsafeUI",
+    pages: ["failsafe"],
+    load: async live =>
+      (await import("../screens/failsafe/FailsafeScreen")).createFailsafeScreen(live.failsafe),
+  },
   { name: "飞控配置", global: "corvaneFlightControllerUI", pages: ["flight-controller"] },
   {
     name: "BASIC 调试",

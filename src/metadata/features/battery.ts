@@ -14,7 +14,9 @@ import {
 
 const BATTERY_IDS =
   /^BATT[2-9]?_(?:AMP_PERVLT|ARM_MAH|ARM_VOLT|CAPACITY|CURR_MULT|CURR_PIN|MONITOR|VOLT_MULT|VOLT_PIN)$/
-const COMPENSATION_LIMITS = ["MOT_BAT_VOLT_MIN", "MOT_BAT_VOLT_MAX"]
+export const COMPENSATION_LIMITS = ["MOT_BAT_VOLT_MAX", "MOT_BAT_VOLT_MIN"]
+/** Finer than the documented step: three cells of 4.35 V are 13.05 V. */
+const COMPENSATION_STEP_V = 0.01
 const BY_DRIVER = /_(?:VOLT_MULT|AMP_PERVLT|VOLT_PIN|CURR_PIN)$/
 
 export function lookupBatteryReference(
@@ -47,6 +49,6 @@ export function validateBatteryValue(
   if (isPin && (!Number.isInteger(value) || (reference.minimum === undefined && !listed))) {
     return refuse("引脚值无效。")
   }
-  const offStep = stepProblem(value, reference.step)
+  const offStep = stepProblem(value, COMPENSATION_LIMITS.includes(id) ? COMPENSATION_STEP_V : reference.step)
   return offStep && refuse(offStep)
 }

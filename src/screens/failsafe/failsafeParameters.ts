@@ -15,4 +15,8 @@ export function stripBatteryPrefix(paramId: string): string {
   return paramId.replace(BATTERY_PREFIX, "")
 }
 
+/** "BATT2" of BATT2_CAPACITY; nothing for what belongs to no battery. */
+export const batteryPrefixOf = (paramId: string): string | undefined =>
+  BATTERY_PREFIX.exec(paramId)?.[0].slice(0, -1)
+
 export { nearestWorkbookContext as failsafeReferenceContext } from "../../metadata/workbookContext"

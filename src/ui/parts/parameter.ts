@@ -3,7 +3,7 @@
 import { hasBit, withBit } from "../../basics/bits"
 import type { ParameterOption } from "../../contracts/profiles"
 import { unitSymbol } from "../../metadata/unitSymbols"
-import { NUMERIC_TEXT_PATTERN, shortestValueText } from "../../parameters/values"
+import { parseValueText, shortestValueText } from "../../parameters/values"
 import { type Attributes, attributes, type Content, html, type Markup } from "../html"
 import { checkBox, selectField, switchBox, textField } from "./controls"
 import { fieldRow } from "./data"
@@ -21,6 +21,8 @@ export type ParameterControl = {
   readonly disabled?: boolean
   /** A number as it is to be shown, where the shortest text won't do. */
   readonly text?: string
+  /** What folded bits read, in place of how many are set. */
+  readonly summary?: string
   /** An option's or a bit's words. Its label when absent. */
   readonly optionText?: (option: ParameterOption) => string
   /** The first entry of a choice whose value the reference doesn't list. */
@@ -71,9 +73,11 @@ function bits(control: ParameterControl, { id, ...own }: Attributes, folds: bool
   })
   if (!folds) return html`<div class="bit-list" role="group"${attributes({ id })}>${boxes}</div>`
   const count = options.filter(option => hasBit(value, option.value)).length
+  const summary =
+    control.summary ?? html`${count > 0 ? `已选 ${count} 项` : "未选择"} <small>${value}</small>`
   return html`
     <details class="bitmask-menu" data-bits="${control.id}">
-      <summary class="control"${attributes({ id })}>${count > 0 ? `已选 ${count} 项` : "未选择"} <small>${value}</small></summary>
+      <summary class="control"${attributes({ id })}>${summary}</summary>
       <div class="bitmask-list">${boxes}</div>
     </details>`
 }
@@ -111,5 +115,5 @@ export function readParameterControl(element: HTMLElement & { readonly value?: s
     return { id, text: String(value), value, bit: { number: Number(bit), on } }
   }
   const text = element.value ?? ""
-  return { id, text, value: NUMERIC_TEXT_PATTERN.test(text.trim()) ? Number(text) : Number.NaN }
+  return { id, text, value: parseValueText(text) }
 }

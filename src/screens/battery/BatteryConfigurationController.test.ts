@@ -1,0 +1,86 @@
+import { beforeAll, expect, test } from "vitest"
+import { writesHeard } from "../../../test/app/user"
+import { meetVehicle } from "../../../test/support/meetVehicle"
+import { loadWorkbookFromDisk } from "../../../test/support/workbook"
+import { loseEcho } from "../../../test/vehicle/parameters"
+import { atRest } from "../../../test/vehicle/telemetry"
+import { BatteryConfigurationController } from "./BatteryConfigurationController"
+import { toHundredths } from "./batteryPage"
+
+beforeAll(loadWorkbookFromDisk)
+
+async function meet() {
+  const first = {
+    BATT_MONITOR: 4,
+    BATT_CAPACITY: 3300,
+    BATT_ARM_VOLT: 0,
+    BATT_VOLT_MULT: 10.1,
+    BATT_VOLT_PIN: 13,
+  }
+  const others = { BATT2_MONITOR: 0, BATT2_CAPACITY: 3300, MOT_BAT_VOLT_MAX: 12.6, MOT_BAT_VOLT_MIN: 9.9 }
+  const meeting = await meetVehicle({ parameters: { ...others, ...first } })
+  const { clock, vehicle, runtime } = meeting
+  vehicle.telemetry = {}
+  await clock.passAsync(50)
+  vehicle.say("BATTERY_STATUS", { ...atRest.BATTERY_STATUS, voltages: [11_900, ...Array(9).fill(65535)] })
+  await clock.passAsync(50)
+  const battery = new BatteryConfigurationController(clock)
+  battery.attach(runtime)
+  const finish = async (work: Promise<void>, ms = 500) => {
+    await Promise.all([work, clock.passAsync(ms)])
+    return writesHeard(vehicle).join(" ")
+  }
+  return { ...meeting, battery, finish }
+}
+
+test("a measured voltage corrects the multiplier, but only against a fresh reading", async () => {
+  const { battery, clock, finish } = await meet()
+  battery.captureCalibration(1, "voltage")
+  expect(await finish(battery.applyCalibration(12.6))).toBe("BATT_VOLT_MULT=10.694118")
+  await clock.passAsync(5100)
+  expect(battery.getSnapshot().monitors[0]?.telemetry).toMatchObject({ fresh: false, voltage: undefined })
+  expect(() => battery.captureCalibration(1, "voltage")).toThrow("等待该监测器的有效正值读数后重试。")
+})
+
+test.each([
+  ["BATT2_CAPACITY", 5000, "请先启用该监测器并重新读取参数。"],
+  ["BATT_VOLT_PIN", 14, "模拟引脚仅限专家模式修改。"],
+  ["BATT_LOW_VOLT", 10, "该参数不属于电池配置。"],
+  ["MOT_BAT_VOLT_MIN", 13, "电压补偿下限不能大于上限。"],
+])("refuses %s = %d", async (id, value, text) => {
+  const { battery, vehicle } = await meet()
+  await expect(battery.setAndApply(id, value)).rejects.toThrow(text)
+  expect(writesHeard(vehicle)).toEqual([])
+})
+
+test("the compensation takes hundredths of a volt", async () => {
+  const { battery, finish } = await meet()
+  expect(await finish(battery.setAndApply("MOT_BAT_VOLT_MAX", 13.05))).toBe("MOT_BAT_VOLT_MAX=13.05")
+  expect([16.805, 16.799999].map(toHundredths)).toEqual([16.81, 16.8])
+})
+
+test("a new source locks the monitor's other fields until the vehicle has restarted", async () => {
+  const { battery, vehicle, clock, finish } = await meet()
+  const first = () => battery.getSnapshot().monitors[0]
+  await finish(battery.setAndApply("BATT_MONITOR", 3))
+  expect(battery.getSnapshot().rebootRequired).toBe(true)
+  expect([first()?.source.editable, first()?.fields.some(field => field.editable)]).toEqual([true, false])
+  await expect(battery.setAndApply("BATT_CAPACITY", 5000)).rejects.toThrow("监测器来源或引脚已变化")
+  vehicle.telemetry = { ...atRest }
+  await clock.passAsync(1000)
+  vehicle.reboot(1000)
+  await clock.passAsync(15_000)
+  expect([battery.getSnapshot().rebootRequired, first()?.fields[0]?.editable]).toEqual([false, true])
+})
+
+test("drafts that were not confirmed stay", async () => {
+  const { battery, vehicle, finish } = await meet()
+  battery.stage("BATT_CAPACITY", 5000)
+  battery.stage("BATT_ARM_VOLT", 11)
+  battery.stage("MOT_BAT_VOLT_MIN", 10)
+  loseEcho(vehicle, 2)
+  expect(await finish(battery.apply(), 6000)).toBe("BATT_CAPACITY=5000 BATT_ARM_VOLT=11")
+  const { drafts, error } = battery.getSnapshot()
+  expect(drafts.map(({ id }) => id)).toEqual(["BATT_ARM_VOLT", "MOT_BAT_VOLT_MIN"])
+  expect(error).toMatch(/^已确认 1 \/ 3 项；/)
+})
