@@ -5,6 +5,7 @@ export const DEFAULT_BOOTLOADER_BAUD = 115200
 export const DFU_INTERFACE_CLASS = 0xfe
 export const DFU_INTERFACE_SUBCLASS = 1
 export const STM_USB_VENDOR_ID = 0x0483
+export const DFU_PRODUCT_ID = 0xdf11
 
 /** Where a device tells how much it takes at a time. */
 export const DFU_FUNCTIONAL_DESCRIPTOR_TYPE = 0x21

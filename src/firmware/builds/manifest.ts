@@ -10,12 +10,28 @@ export type FirmwareManifest = {
 type Entries = Pick<FirmwareManifest, "entries">
 
 export const MANIFEST_PATH = "/manifest.json.gz"
-export const MANIFEST_LIFETIME_MS = 3_600_000
 export const SERVER_TIMEOUT_MS = 60_000
+const MANIFEST_LIFETIME_MS = 3_600_000
 
 const VEHICLE_TYPES = ["Copter", "Plane", "Rover", "Sub", "AntennaTracker", "AP_Periph", "Blimp"] as const
 const NAMED_RELEASES = ["OFFICIAL", "BETA", "LATEST", "DEV", "DIRTY"]
 const NUMBERED_RELEASE = /^STABLE-(\d+)\.(\d+)(?:\.(\d+))?$/
+
+/** Everybody who asks meanwhile shares one download. A failure isn't kept. */
+export function keptForAnHour<Manifest>(fetchManifest: () => Promise<Manifest>): () => Promise<Manifest> {
+  let manifest: Promise<Manifest> | undefined
+  let fetchedAtMs = 0
+  return () => {
+    if (!manifest || Date.now() - fetchedAtMs >= MANIFEST_LIFETIME_MS) {
+      fetchedAtMs = Date.now()
+      manifest = fetchManifest().catch((failure: unknown) => {
+        manifest = undefined
+        throw failure
+      })
+    }
+    return manifest
+  }
+}
 
 /** Entries that can't be used are left out. `schemeOf` answers like "https:", and may throw. */
 export function parseFirmwareManifest(

@@ -1,0 +1,35 @@
+// The manifest unpacks to over a hundred megabytes, and reading those takes seconds, in which the host could not
+// carry a vehicle's link. So a thread of its own reads it, and hands back one text for each board: texts cross
+// between threads in no time, which a hundred thousand records don't.
+import { Worker } from "node:worker_threads"
+import { gunzipSync } from "node:zlib"
+import type { FirmwareManifestEntry } from "../../contracts/desktop"
+import { parseFirmwareManifest } from "../../firmware/builds/manifest"
+import { MAX_MANIFEST_BYTES } from "../../firmware/images/limits"
+
+/** A board's entries as JSON, by its id. */
+export type ManifestByBoard = ReadonlyMap<number, string>
+
+export function entriesOf(manifest: ManifestByBoard, boardId: number): { entries: FirmwareManifestEntry[] } {
+  return { entries: JSON.parse(manifest.get(boardId) ?? "[]") }
+}
+
+export function readManifest(packed: Uint8Array): ManifestByBoard {
+  const text = gunzipSync(packed, { maxOutputLength: MAX_MANIFEST_BYTES }).toString()
+  const boards = new Map<number, FirmwareManifestEntry[]>()
+  for (const entry of parseFirmwareManifest(text).entries) {
+    // No list ever shows another format.
+    if (entry.format !== "apj") continue
+    const entries = boards.get(entry.boardId) ?? []
+    entries.push(entry)
+    boards.set(entry.boardId, entries)
+  }
+  return new Map([...boards].map(([boardId, entries]) => [boardId, JSON.stringify(entries)]))
+}
+
+/** `script` is the built manifestWorker.ts. The thread ends with its answer, and its memory is free again. */
+export function readManifestInWorker(script: URL, packed: Uint8Array): Promise<ManifestByBoard> {
+  return new Promise((resolve, reject) => {
+    new Worker(script, { workerData: packed }).once("message", resolve).once("error", reject)
+  })
+}
