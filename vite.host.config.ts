@@ -1,4 +1,5 @@
-// The desktop process: one file for Node. Packages stay packages, since some bring native code.
+// The desktop process: one file for Node, and one for the thread that reads the firmware manifest.
+// Packages stay packages, since some bring native code.
 import { build, defineConfig, type Plugin } from "vite"
 
 const SCRIPT = "?script"
@@ -28,10 +29,13 @@ const pageScripts: Plugin = {
 export default defineConfig({
   plugins: [pageScripts],
   build: {
-    ssr: "src/host/main.ts",
+    ssr: true,
     outDir: "dist/host",
     emptyOutDir: true,
     target: "node20",
-    rollupOptions: { output: { entryFileNames: "[name].js" } },
+    rollupOptions: {
+      input: ["src/host/main.ts", "src/host/firmware/manifestWorker.ts"],
+      output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
+    },
   },
 })

@@ -8,3 +8,12 @@ export function joinBytes(parts: readonly ArrayLike<number>[]): Uint8Array {
   }
   return joined
 }
+
+export const sameBytes = (one: Uint8Array, other: Uint8Array): boolean =>
+  one.length === other.length && one.every((byte, at) => byte === other[at])
+
+/** Fails on what is not base64. */
+export function fromBase64(text: string): Uint8Array {
+  const letters = atob(text)
+  return new Uint8Array(letters.length).map((_, at) => letters.charCodeAt(at))
+}

@@ -26,11 +26,14 @@ export const FEEDBACK_PATH = "/Configurator/api/feedback"
 export const CODE_PAGE_HOST = "github.com"
 export const CODE_RAW_HOST = "raw.githubusercontent.com"
 
+/** Lists and holds the firmware of every board. Firmware is fetched from nowhere else. */
+export const FIRMWARE_SERVER_ORIGIN = "https://firmware.ardupilot.org"
+
 // Pages that the interface links to.
 export const ARDUPILOT_SITE = "https://ardupilot.org"
 export const ARDUPILOT_AUTOTEST = "https://autotest.ardupilot.org"
 export const ARDUPILOT_SOURCES = "https://github.com/ArduPilot/ardupilot/blob"
-export const ARDUPILOT_WEB_TOOLS = "https://firmware.ardupilot.org/Tools/WebTools"
+export const ARDUPILOT_WEB_TOOLS = `${FIRMWARE_SERVER_ORIGIN}/Tools/WebTools`
 export const ARDUPILOT_WEB_TOOL_SOURCES =
   "https://github.com/ArduPilot/WebTools/tree/0a37a0173189c63962b264331a06bab08ad8b679"
 export const PIDTOOLBOX_REPOSITORY = "https://github.com/bw1129/PIDtoolbox"

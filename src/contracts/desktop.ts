@@ -3,6 +3,7 @@
 // missing, and only what needs it is left out. Records are copied on their way, never shared, and a failed
 // call rejects with an Error whose message is the host's own sentence.
 import type { TransportStatus } from "./link"
+import type { UsbDeviceFacts, UsbResult, UsbSetup } from "./usb"
 
 export type DesktopBridge = {
   /** Names the kind of desktop host. Nothing reads it. */
@@ -174,7 +175,7 @@ export type UpdatePromptReply = {
 
 // Firmware ----------------------------------------------------------------------------------------------
 
-export type FirmwareBridge = {
+export type FirmwareBridge = DfuDeviceBridge & {
   /** Keeps the page's timers exact while it flashes over DFU. */
   readonly setDfuActive: (active: boolean) => Promise<void>
   readonly dfuScan: () => Promise<readonly DfuDevice[]>
@@ -186,6 +187,20 @@ export type FirmwareBridge = {
   readonly list: (boardId: number, vehicleType?: string) => Promise<FirmwareListing>
   readonly listDronecanNode: (boardId: number) => Promise<FirmwareListing>
   readonly download: (address: string) => Promise<Uint8Array>
+}
+
+/** The one DFU device that `dfuSelect` has named. It is closed when the page goes away. */
+export type DfuDeviceBridge = {
+  readonly dfuOpen: () => Promise<UsbDeviceFacts>
+  readonly dfuSelectConfiguration: (value: number) => Promise<UsbDeviceFacts>
+  readonly dfuClaimInterface: (interfaceNumber: number) => Promise<void>
+  readonly dfuSelectAlternate: (interfaceNumber: number, alternateSetting: number) => Promise<void>
+  readonly dfuControlIn: (
+    setup: UsbSetup,
+    length: number,
+  ) => Promise<UsbResult & { readonly bytes?: Uint8Array }>
+  readonly dfuControlOut: (setup: UsbSetup, bytes: Uint8Array) => Promise<UsbResult>
+  readonly dfuClose: () => Promise<void>
 }
 
 /** The ratio runs from 0 to 1 in every phase. */
@@ -202,12 +217,15 @@ export type SerialFlashRequest = {
   readonly id: string
   /** The USB serial port, as listed. */
   readonly path: string
-  readonly image: {
-    readonly boardId: number
-    readonly image: Uint8Array
-    /** What belongs into external flash. */
-    readonly extf?: Uint8Array
-  }
+  readonly image: FlashImage
+}
+
+export type FlashImage = {
+  /** The board that it was built for. */
+  readonly boardId: number
+  readonly image: Uint8Array
+  /** What belongs into external flash. */
+  readonly extf?: Uint8Array
 }
 
 export type BootloaderIdentity = {

@@ -348,6 +348,7 @@ export type FirmwareDomainHost = {
   readonly remoteFiles: RemoteFileClient
   readonly commands: VehicleCommands
   readonly discardRetainedParameters: () => void
+  readonly isConnected: () => boolean
 }
 
 export type FirmwareDomain = {
@@ -366,7 +367,6 @@ type BlobFileHost = {
 
 /** One maker for each service. The runtime calls each once, while it is built. */
 export type VehicleServiceMakers = {
-  readonly firmwareDomain: (host: FirmwareDomainHost) => FirmwareDomain
   readonly vtxDomain: (host: BlobFileHost) => VtxDomain
   readonly osdDomain: (host: BlobFileHost) => OsdDomain
   readonly canDiscovery: (host: CanDiscoveryHost) => CanDiscovery

@@ -36,6 +36,9 @@ export type UsbDevice = UsbDeviceFacts & {
   claimInterface(interfaceNumber: number): Promise<void>
   releaseInterface(interfaceNumber: number): Promise<void>
   selectAlternateInterface(interfaceNumber: number, alternateSetting: number): Promise<void>
-  controlTransferIn(setup: UsbSetup, length: number): Promise<UsbResult & { readonly data?: DataView | undefined }>
-  controlTransferOut(setup: UsbSetup, data?: Uint8Array<ArrayBuffer>): Promise<UsbResult>
+  controlTransferIn(
+    setup: UsbSetup,
+    length: number,
+  ): Promise<UsbResult & { readonly data?: DataView | undefined }>
+  controlTransferOut(setup: UsbSetup, data?: ArrayBuffer): Promise<UsbResult>
 }

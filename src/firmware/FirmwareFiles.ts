@@ -59,7 +59,10 @@ export class FirmwareFiles {
     const bridge = this.#platform.getDesktopBridge()
     if (bridge) {
       const ports = (await bridge.listSerialPorts()).filter(port => port.vendorId)
-      return ports.map(port => ({ id: port.path, label: joined(port.path, port.friendlyName ?? port.manufacturer) }))
+      return ports.map(port => ({
+        id: port.path,
+        label: joined(port.path, port.friendlyName ?? port.manufacturer),
+      }))
     }
     const granted = (await this.#platform.devices.getAvailableWebSerialPorts()).filter(isOnUsb)
     this.#listedPorts = new Map(granted.map(port => [this.#idOf(port), port]))
@@ -98,7 +101,9 @@ export class FirmwareFiles {
     const granted = (await this.#platform.devices.grantedUsbDevices()).filter(
       ({ vendorId, productId }) => vendorId === STM_USB_VENDOR_ID && productId === DFU_PRODUCT_ID,
     )
-    this.#listedDfuDevices = new Map(granted.map((device, index) => [device.serialNumber || `dfu-${index}`, device]))
+    this.#listedDfuDevices = new Map(
+      granted.map((device, index) => [device.serialNumber || `dfu-${index}`, device]),
+    )
     return [...this.#listedDfuDevices].map(([id, device]) => dfuChoice(id, device))
   }
 
@@ -115,7 +120,9 @@ export class FirmwareFiles {
   async requestDfuPort(): Promise<string> {
     const usb: USB | undefined = globalThis.navigator?.usb
     if (!usb) throw new Error("浏览器不支持 WebUSB。")
-    const dfuDevice = await usb.requestDevice({ filters: [{ vendorId: STM_USB_VENDOR_ID, productId: DFU_PRODUCT_ID }] })
+    const dfuDevice = await usb.requestDevice({
+      filters: [{ vendorId: STM_USB_VENDOR_ID, productId: DFU_PRODUCT_ID }],
+    })
     await this.dfuPorts()
     this.#chosen = { ...this.#chosen, dfuDevice }
     const listed = [...this.#listedDfuDevices]
@@ -126,6 +133,9 @@ export class FirmwareFiles {
 const isOnUsb = (port: SerialPort) => port.getInfo().usbVendorId !== undefined
 const joined = (...parts: readonly (string | null | undefined)[]) => parts.filter(Boolean).join(" · ")
 
-function dfuChoice(id: string, { productName, serialNumber }: Pick<UsbDevice, "productName" | "serialNumber">): PortChoice {
+function dfuChoice(
+  id: string,
+  { productName, serialNumber }: Pick<UsbDevice, "productName" | "serialNumber">,
+): PortChoice {
   return { id, label: joined(productName || "STM32 DFU", serialNumber) }
 }

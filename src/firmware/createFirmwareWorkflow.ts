@@ -19,7 +19,10 @@ import { FirmwareUpdateController } from "./update/FirmwareUpdateController"
 export type FirmwareWorkflow = { readonly session: FirmwareUpdateController; readonly files: FirmwareFiles }
 
 /** `disconnect` must end the link even while the controller is busy. */
-export function createFirmwareWorkflow(platform: FirmwarePlatform, disconnect: () => Promise<void>): FirmwareWorkflow {
+export function createFirmwareWorkflow(
+  platform: FirmwarePlatform,
+  disconnect: () => Promise<void>,
+): FirmwareWorkflow {
   const bridge = platform.getDesktopBridge()
   const desktop = bridge?.firmware
   const files = new FirmwareFiles(platform)
@@ -52,7 +55,8 @@ export function createFirmwareWorkflow(platform: FirmwarePlatform, disconnect: (
       )
     },
     ...(desktop?.flashSerial && {
-      flashSerial: (image, progress) => desktop.flashSerial({ id: newFlashId(), path: files.chosen.portId, image }, progress),
+      flashSerial: (image, progress) =>
+        desktop.flashSerial({ id: newFlashId(), path: files.chosen.portId, image }, progress),
     }),
   })
   return { session, files }
@@ -68,7 +72,10 @@ function requireOfficialAddress(address: string): void {
 }
 
 /** For a host that lends its ports but doesn't flash by itself. */
-async function openBridgeChannel({ socket, listSerialPorts }: DesktopBridge, path: string): Promise<BootloaderIo> {
+async function openBridgeChannel(
+  { socket, listSerialPorts }: DesktopBridge,
+  path: string,
+): Promise<BootloaderIo> {
   requireUsbPort(await listSerialPorts(), path)
   const id = newFlashId()
   let unsubscribe = () => {}

@@ -31,7 +31,11 @@ export function decompress(bytes: Uint8Array, format: "deflate" | "gzip"): Reada
   return pieces.pipeThrough(new DecompressionStream(format))
 }
 
-async function readUpTo(stream: ReadableStream<Uint8Array>, cap: number, tooLarge: string): Promise<Uint8Array> {
+async function readUpTo(
+  stream: ReadableStream<Uint8Array>,
+  cap: number,
+  tooLarge: string,
+): Promise<Uint8Array> {
   const reader = stream.getReader()
   const chunks: Uint8Array[] = []
   let total = 0

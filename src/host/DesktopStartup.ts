@@ -5,6 +5,7 @@ import { findBrowser } from "../../tools/findBrowser.mjs"
 import { BridgeServer } from "./bridge/BridgeServer"
 import { fileServices } from "./files/fileServices"
 import { finishReplacing } from "./files/replaceFile"
+import { type AttachedDevices, desktopFirmwareService } from "./firmware/DesktopFirmwareService"
 import { laterServices } from "./laterServices"
 import { NativeSocketManager } from "./links/NativeSocketManager"
 import { socketBridgeService } from "./links/SocketBridgeService"
@@ -40,13 +41,14 @@ export class DesktopStartup {
   #updates: UpdateController | undefined
   #quitting = false
 
-  constructor(options: StartOptions, version: string) {
+  constructor(options: StartOptions, version: string, devices: AttachedDevices) {
     this.#options = options
     this.#version = version
     this.#bridge = new BridgeServer({
       ...laterServices,
       ...mapTileProxy(options.serviceOrigin),
-      ...socketBridgeService(this.#sockets),
+      ...desktopFirmwareService(this.#sockets, devices),
+      ...socketBridgeService(this.#sockets, devices.listSerialPorts),
       ...fileServices(options.userDataFolder),
       ...updateService(() => this.#updates),
     })

@@ -8,18 +8,6 @@ const SENTENCES: readonly (readonly [sentence: string, names: readonly RequestNa
     "此版本尚不支持视频流。",
     ["video.load", "video.save", "video.endpoint", "video.openWindow", "video.setAlwaysOnTop"],
   ],
-  [
-    "此版本尚不支持固件刷写。",
-    [
-      "firmware.setDfuActive",
-      "firmware.dfuScan",
-      "firmware.dfuSelect",
-      "firmware.flashSerial",
-      "firmware.list",
-      "firmware.listDronecanNode",
-      "firmware.download",
-    ],
-  ],
 ]
 
 export const laterServices: RequestHandlers = Object.fromEntries(

@@ -53,6 +53,11 @@ export function findBoard(
   return match && matches.length === 1 ? toRecord(...match) : undefined
 }
 
+/** The boards that firmware can be chosen for: those whose id is known. */
+export function listBoardIds(): { readonly name: string; readonly boardId: number }[] {
+  return [...rows].flatMap(([name, { boardId }]) => (boardId === null ? [] : { name, boardId }))
+}
+
 function toRecord(name: string, row: Row): BoardRecord {
   const folder = `${DEFINITIONS}/${name}`
   // Without the package: "STM32H743xx".

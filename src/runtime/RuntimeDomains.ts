@@ -32,6 +32,7 @@ import { CommandDomain } from "./commands/CommandDomain"
 import { ScriptingDomain } from "./commands/ScriptingDomain"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
 import type { VehicleChange } from "./connection/VehicleWatch"
+import { createFirmwareDomain } from "./FirmwareDomain"
 import { LogDownload } from "./logs/LogDownload"
 import { LogCommands, OnboardLogsApi } from "./logs/onboardLogs"
 import { VerifiedLogDownload } from "./logs/VerifiedLogDownload"
@@ -201,10 +202,11 @@ export class RuntimeDomains {
       },
     }
     this.remoteFiles = new RemoteFilesApi(this.mavftp, remoteFilesHost)
-    this.firmware = make.firmwareDomain({
+    this.firmware = createFirmwareDomain({
       remoteFiles: this.mavftp,
       commands: this.commands,
       discardRetainedParameters: () => this.parameters.discardStaleLink(),
+      isConnected: () => this.connection.getConnection().kind === "connected",
     })
     this.scripting = new ScriptingDomain(this.commands)
     this.vtx = make.vtxDomain({ remoteFiles: this.mavftp, appendStatusEntry })

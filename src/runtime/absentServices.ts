@@ -9,15 +9,8 @@ const nothing = (): void => {}
 const canBus = absent(" CAN 总线")
 const vtx = absent("图传")
 const osd = absent(" OSD ")
-const bootloader = absent("固件引导程序")
 
 export const absentServices: VehicleServiceMakers = {
-  firmwareDomain: () => ({
-    readBootloaderImages: bootloader,
-    rebootToBootloader: bootloader,
-    rebootToDfu: bootloader,
-    flashBootloader: bootloader,
-  }),
   vtxDomain: () => ({ readVtxTable: vtx, writeVtxTable: vtx, restoreDefaultVtxTable: vtx }),
   osdDomain: () => ({ readOsdShorthand: osd, writeOsdShorthand: osd }),
   canDiscovery: () => ({

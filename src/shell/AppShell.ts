@@ -73,6 +73,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#listen()
     overview.subscribe(() => this.#hearOverview(overview.getSnapshot()))
     parameterReading.subscribe(() => this.#drawFrame())
+    this.#live.firmware.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
     this.#live.setExpertMode(false)
@@ -145,6 +146,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     })
     this.#bar.listen(tools)
     statusBar.addEventListener("click", event => {
+      if (event.target instanceof Element && event.target.closest("#firmware-update")) this.open("firmware")
       const button = event.target instanceof Element ? event.target.closest("#parameter-read-action") : null
       const reading = this.#live.parameterReading
       if (!button) return
@@ -223,6 +225,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         version: this.#live.appVersion,
         overview,
         parameters: describeParameters(this.#live.parameterReading.getSnapshot()),
+        firmwareUpdate: this.#live.firmware.getSnapshot().update,
         messagesOpen: this.#messagesOpen,
       }),
     )

@@ -3,7 +3,10 @@
 //
 // To add a controller, give its place in `Controllers` its own type and build it in `createControllers`.
 // Places without a line there are not built yet; whoever reads them finds them missing.
-import type { ExpertSwitch, PageController, SnapshotSource } from "../contracts/pages"
+import type { ExpertSwitch, PageController } from "../contracts/pages"
+import { createFirmwareWorkflow } from "../firmware/createFirmwareWorkflow"
+import type { FirmwareFiles } from "../firmware/FirmwareFiles"
+import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdateController"
 import { LogReviewController } from "../logreview/screen/LogReviewController"
 import { createAbortHandle } from "../parameters/abort"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
@@ -29,6 +32,7 @@ import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { TuningController } from "../screens/tuning/TuningController"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { logDownloads, recordingFiles } from "./files"
+import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
 /** What every controller has. A place keeps this type until its controller is built. */
 type VehicleController<Snapshot = unknown> = PageController<Snapshot, ArduPilotRuntime>
@@ -95,18 +99,21 @@ export type Controllers = {
   readonly tlogRecording: TlogRecorder
 
   // Firmware
-  readonly firmware?: SnapshotSource<{ readonly busy: boolean | string }> & {
-    readonly attach: (runtime: ArduPilotRuntime, usbConnected: boolean) => void
-    readonly detach: () => void
-  }
+  readonly firmware: FirmwareUpdateController
+  readonly firmwareFiles: FirmwareFiles
 }
 
-export function createControllers(): Controllers {
+export function createControllers(platform = createBrowserPlatform()): Controllers {
+  const firmware = createFirmwareWorkflow(platform, async () =>
+    globalThis.corvaneLive?.disconnect(false, true),
+  )
   return {
     serialConfiguration: new SerialConfigurationController(),
     networkConfiguration: new NetworkConfigurationController(),
     batteryConfiguration: new BatteryConfigurationController(browserScheduler),
     failsafe: new FailsafeController(),
+    firmware: firmware.session,
+    firmwareFiles: firmware.files,
     linkSecurity: new LinkSecurityController(),
     positioning: new PositioningController(browserScheduler),
     overview: new OverviewController(browserScheduler),

@@ -88,7 +88,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
 function reasonAgainstRestart(controllers: Controllers, connection: ConnectionOperations): string {
   const isLinked = connection.runtimeSnapshot() && !controllers.overview.getSnapshot().linkEnded
   if (isLinked) return "请先断开飞控连接，再安装软件更新。"
-  if (controllers.firmware?.getSnapshot().busy) return "请等待固件操作完成，再安装软件更新。"
+  if (controllers.firmware.getSnapshot().busy) return "请等待固件操作完成，再安装软件更新。"
   return hasUnsavedRecording(controllers) ? "请先停止并保存 tlog 记录，再安装软件更新。" : ""
 }
 

@@ -40,7 +40,7 @@ globalThis.drawCorvaneAttitude = drawCorvaneAttitude
 globalThis.corvaneMapSettingsUI = createMapSettingsForm()
 
 const platform = createBrowserPlatform()
-const controllers = createControllers()
+const controllers = createControllers(platform)
 addEventListener("beforeunload", event => {
   // The browser words the question itself.
   if (hasUnsavedRecording(controllers)) event.preventDefault()

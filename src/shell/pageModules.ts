@@ -124,7 +124,17 @@ export const PAGE_MODULES: readonly PageModule[] = [
         live.scriptFiles,
       ),
   },
-  { name: "固件升级与刷写", global: "corvaneFirmwareUI", pages: ["firmware"] },
+  {
+    name: "固件升级与刷写",
+    global: "corvaneFirmwareUI",
+    pages: ["firmware"],
+    load: async ({ firmware, firmwareFiles, desktop }) =>
+      (await import("../firmware/screen/FirmwareScreen")).createFirmwareScreen(
+        firmware,
+        firmwareFiles,
+        desktop,
+      ),
+  },
   {
     name: "参数表",
     global: "corvaneParametersUI",

@@ -85,7 +85,8 @@ export class BootloaderClient {
     const first = await this.#readByte(timeoutMs)
     if (first !== IN_SYNC) throw new Error(`bootloader: expected INSYNC (0x12), got ${hex(first)}`)
     const status = await this.#readByte(timeoutMs)
-    if (status !== OK) throw new Error(REFUSALS[status] ?? `bootloader: expected OK (0x10), got ${hex(status)}`)
+    if (status !== OK)
+      throw new Error(REFUSALS[status] ?? `bootloader: expected OK (0x10), got ${hex(status)}`)
   }
 
   /** Whether an erase has ended. Silence means that it goes on. */
@@ -114,7 +115,13 @@ export class BootloaderClient {
     const boardRevision = await this.getInfo(INFO.boardRevision)
     const flashSize = await this.getInfo(INFO.flashSize)
     const bootloaderVersion = await this.getVersion()
-    return { bootloaderRevision, boardId, boardRevision, flashSize, ...(bootloaderVersion && { bootloaderVersion }) }
+    return {
+      bootloaderRevision,
+      boardId,
+      boardRevision,
+      flashSize,
+      ...(bootloaderVersion && { bootloaderVersion }),
+    }
   }
 
   /** Never fails: boards with little flash leave this question unanswered. */
@@ -192,7 +199,8 @@ export class BootloaderClient {
   // ---- The external flash
 
   async eraseExtflash(size: number, progress?: FlashProgress): Promise<void> {
-    if (size <= 0 || size % 4 !== 0) throw new Error("bootloader: extflash size must be a positive 4-byte multiple")
+    if (size <= 0 || size % 4 !== 0)
+      throw new Error("bootloader: extflash size must be a positive 4-byte multiple")
     await this.#ask(COMMAND.extfErase, littleEndian(size))
     await this.getSync()
     const waitedMs = this.#startWatch()
@@ -240,7 +248,9 @@ export class BootloaderClient {
   ): Promise<void> {
     if (compatibility) {
       const { firmwareBoardId, connectedBoardId } = compatibility
-      requireAccepted(checkBoardCompatibility(firmwareBoardId, connectedBoardId, bootloaderRevision, flashSize))
+      requireAccepted(
+        checkBoardCompatibility(firmwareBoardId, connectedBoardId, bootloaderRevision, flashSize),
+      )
     }
     requireAccepted(checkImageFitsFlash(image.length, flashSize))
     requireWords(image, "bootloader: image must be 4-byte aligned before programming")
@@ -353,5 +363,6 @@ function requireWords(image: Uint8Array, refusal: string): void {
 }
 
 function requireAccepted(verdict: Verdict): void {
-  if (!verdict.ok) throw new Error(`${verdict.reason} No erase was performed; the board still has its firmware.`)
+  if (!verdict.ok)
+    throw new Error(`${verdict.reason} No erase was performed; the board still has its firmware.`)
 }

@@ -1,7 +1,8 @@
 // Whether an image may go onto a board. Both rules are asked before anything is erased.
 import boardIdNames from "../../../data/boards/board-ids.json"
 
-export type Verdict = { readonly ok: true; readonly note?: string } | { readonly ok: false; readonly reason: string }
+export type Verdict =
+  { readonly ok: true; readonly note?: string } | { readonly ok: false; readonly reason: string }
 
 export const BOARD_ID_NAMES: Readonly<Record<number, string>> = Object.freeze(boardIdNames)
 
@@ -31,7 +32,11 @@ export function checkBoardCompatibility(
       note: "Allowing AUAV-X2.1 (33) ↔ PX4FMUv2 (9) compatibility (uploader.py compat table). If this is not the board you meant to flash, stop now.",
     }
   }
-  if (is(PX4_FMU_V3, PX4_FMU_V2) && bootloaderRevision >= CORRECTED_REVISION && flashSize > SMALL_FLASH_BYTES) {
+  if (
+    is(PX4_FMU_V3, PX4_FMU_V2) &&
+    bootloaderRevision >= CORRECTED_REVISION &&
+    flashSize > SMALL_FLASH_BYTES
+  ) {
     return {
       ok: true,
       note: `Allowing PX4FMUv3 firmware (255) on a PX4FMUv2 board (9) with corrected bootloader (rev ${bootloaderRevision} >= 5) and ${flashSize}-byte flash (> ${SMALL_FLASH_BYTES}). QGroundControl compat case.`,

@@ -16,7 +16,10 @@ export async function flashViaBootloader(
     const { boardId: connectedBoardId, bootloaderRevision, flashSize } = identity
     const verdict = checkBoardCompatibility(firmwareBoardId, connectedBoardId, bootloaderRevision, flashSize)
     if (!verdict.ok) throw new Error(`固件与 Bootloader 板卡 ID 不匹配。${verdict.reason}`)
-    await client.flash(image, flashSize, progress, extf, bootloaderRevision, { firmwareBoardId, connectedBoardId })
+    await client.flash(image, flashSize, progress, extf, bootloaderRevision, {
+      firmwareBoardId,
+      connectedBoardId,
+    })
     return identity
   } finally {
     await io.close()

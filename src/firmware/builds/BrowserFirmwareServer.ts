@@ -4,7 +4,13 @@ import { FIRMWARE_SERVER_ORIGIN } from "../../basics/outsideAddresses"
 import type { FirmwareListing, FirmwareManifestEntry } from "../../contracts/desktop"
 import { MAX_FIRMWARE_FILE_BYTES, MAX_MANIFEST_BYTES, MAX_MANIFEST_DOWNLOAD_BYTES } from "../images/limits"
 import { decompress, readBoundedBody } from "../streams"
-import { type FirmwareManifest, keptForAnHour, MANIFEST_PATH, parseFirmwareManifest, SERVER_TIMEOUT_MS } from "./manifest"
+import {
+  type FirmwareManifest,
+  keptForAnHour,
+  MANIFEST_PATH,
+  parseFirmwareManifest,
+  SERVER_TIMEOUT_MS,
+} from "./manifest"
 
 export class BrowserFirmwareServer {
   readonly #manifest = keptForAnHour(fetchManifest)
@@ -21,7 +27,9 @@ export class BrowserFirmwareServer {
 
   async download(address: string): Promise<Uint8Array> {
     const advise = (cause: unknown): never => {
-      throw new Error(`固件下载失败；来源网站可能不允许网页跨域访问，可使用桌面端或导入本地固件。${cause}`, { cause })
+      throw new Error(`固件下载失败；来源网站可能不允许网页跨域访问，可使用桌面端或导入本地固件。${cause}`, {
+        cause,
+      })
     }
     const read = (response: Response) => readBoundedBody(response, MAX_FIRMWARE_FILE_BYTES)
     const relay = `/api/firmware/download?url=${encodeURIComponent(address)}`
@@ -42,4 +50,5 @@ const request = (address: string, options: RequestInit = {}) =>
   fetch(address, { ...options, signal: AbortSignal.timeout(SERVER_TIMEOUT_MS) })
 
 /** A server that knows nothing of firmware answers with its page. */
-const holds = (response: Response, type: string) => response.ok && response.headers.get("content-type")?.includes(type)
+const holds = (response: Response, type: string) =>
+  response.ok && response.headers.get("content-type")?.includes(type)

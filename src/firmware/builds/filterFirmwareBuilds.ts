@@ -43,7 +43,8 @@ export function filterFirmwareBuilds(
     )
     .sort(
       (one, other) =>
-        compareFirmwareVersions(other.versionStr, one.versionStr) || Number(other.latest) - Number(one.latest),
+        compareFirmwareVersions(other.versionStr, one.versionStr) ||
+        Number(other.latest) - Number(one.latest),
     )
 }
 
@@ -62,14 +63,19 @@ function readVersion(text: string): number[] | undefined {
   const found = /\bv?(\d+)\.(\d+)\.(\d+)(.*)/is.exec(text)
   if (!found) return undefined
   const [, stage, number] = /(dev|alpha|beta|rc)\s*(\d*)/.exec(found[4]?.toLowerCase() ?? "") ?? []
-  return [...found.slice(1, 4).map(Number), stage ? STAGES.indexOf(stage) : STAGES.length, Number(number ?? 0)]
+  return [
+    ...found.slice(1, 4).map(Number),
+    stage ? STAGES.indexOf(stage) : STAGES.length,
+    Number(number ?? 0),
+  ]
 }
 
 /** The vehicle's own words say more ("4.6.2-beta1"), but count only where they agree with its numbers. */
 export function installedFirmwareVersion(
   board: Pick<HardwareBoard, "reportedFirmwareString" | "firmwareVersion">,
 ): string {
-  const [, reported, reportedNumbers] = /\bv?((\d+\.\d+\.\d+)\S*)/i.exec(board.reportedFirmwareString ?? "") ?? []
+  const [, reported, reportedNumbers] =
+    /\bv?((\d+\.\d+\.\d+)\S*)/i.exec(board.reportedFirmwareString ?? "") ?? []
   const numbers = /\d+\.\d+\.\d+/.exec(board.firmwareVersion ?? "")?.[0]
   return reported && (!numbers || numbers === reportedNumbers) ? reported : (board.firmwareVersion ?? "")
 }

@@ -90,7 +90,10 @@ const asText = (value: unknown) => (typeof value === "string" ? value : undefine
 
 export function selectBoardEntries({ entries }: Entries, boardId: number, vehicletype?: string) {
   return entries.filter(
-    entry => entry.boardId === boardId && entry.format === "apj" && (!vehicletype || entry.vehicletype === vehicletype),
+    entry =>
+      entry.boardId === boardId &&
+      entry.format === "apj" &&
+      (!vehicletype || entry.vehicletype === vehicletype),
   )
 }
 
@@ -103,7 +106,9 @@ export function listReleaseTypes(manifest: Entries, boardId: number, vehicletype
 
 function newestReleaseFirst(one: string, other: string): number {
   const part = (type: string, index: number) => Number(NUMBERED_RELEASE.exec(type)?.[index] ?? 0)
-  return [1, 2, 3].map(index => part(other, index) - part(one, index)).find(difference => difference !== 0) ?? 0
+  return (
+    [1, 2, 3].map(index => part(other, index) - part(one, index)).find(difference => difference !== 0) ?? 0
+  )
 }
 
 /** Firmware for the nodes on a CAN bus. A node may not tell its board. */

@@ -28,7 +28,15 @@ export type DfuStatus = { readonly status: number; readonly pollTimeoutMs: numbe
 export type DfuFlashOptions = { readonly fullErase?: boolean; readonly allowProtectedSectors?: boolean }
 
 const REQUEST = { download: 1, upload: 2, getStatus: 3, clearStatus: 4, abort: 6 } as const
-const STATE = { idle: 2, downloadSync: 3, downloadBusy: 4, downloadIdle: 5, manifestSync: 6, manifest: 7, error: 10 }
+const STATE = {
+  idle: 2,
+  downloadSync: 3,
+  downloadBusy: 4,
+  downloadIdle: 5,
+  manifestSync: 6,
+  manifest: 7,
+  error: 10,
+}
 const BUSY_STATES = [STATE.downloadSync, STATE.downloadBusy, STATE.manifestSync, STATE.manifest]
 const STATUS_OK = 0
 const STATUS_BYTES = 6
@@ -101,7 +109,11 @@ export class DfuSeFlasher {
   async #erase(segments: readonly Segment[], progress: ReportDfuProgress, fullErase: boolean): Promise<void> {
     if (this.#sectors.length === 0) {
       await this.massErase()
-      progress({ phase: "erase", ratio: 1, label: fullErase ? "Full chip erase" : "Full chip erase (no sector map)" })
+      progress({
+        phase: "erase",
+        ratio: 1,
+        label: fullErase ? "Full chip erase" : "Full chip erase (no sector map)",
+      })
       return
     }
     const needed = sectorsUnder(this.#sectors, segments)
@@ -109,7 +121,9 @@ export class DfuSeFlasher {
     const sectors = fullErase
       ? this.#sectors.filter(sector => !isProtected(sector) || needed.includes(sector))
       : needed
-    const label = fullErase ? `Full chip erase (${sectors.length} sectors)` : `Erasing ${sectors.length} sector(s)`
+    const label = fullErase
+      ? `Full chip erase (${sectors.length} sectors)`
+      : `Erasing ${sectors.length} sector(s)`
     for (const [index, { start }] of sectors.entries()) {
       await this.eraseSector(start)
       progress({ phase: "erase", ratio: (index + 1) / sectors.length, label })

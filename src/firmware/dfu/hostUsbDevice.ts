@@ -24,7 +24,7 @@ export function hostUsbDevice(bridge: DfuDeviceBridge): UsbDevice {
       const { status, bytes } = await bridge.dfuControlIn(setup, length)
       return { status, data: bytes && new DataView(bytes.buffer, bytes.byteOffset, bytes.length) }
     },
-    controlTransferOut: (setup, data) => bridge.dfuControlOut(setup, data ?? new Uint8Array()),
+    controlTransferOut: (setup, data) => bridge.dfuControlOut(setup, new Uint8Array(data ?? [])),
     // Closing releases it.
     releaseInterface: async () => {},
     close: bridge.dfuClose,

@@ -73,10 +73,18 @@ export async function readDfuTransferSize(device: UsbDevice): Promise<number> {
 function findFlashInterface(configuration: UsbConfiguration | null | undefined) {
   const byInterface = (configuration?.interfaces ?? []).map(({ interfaceNumber, alternates }) =>
     alternates
-      .filter(one => one.interfaceClass === DFU_INTERFACE_CLASS && one.interfaceSubclass === DFU_INTERFACE_SUBCLASS)
-      .map(({ alternateSetting, interfaceName }) => ({ interfaceNumber, alternateSetting, name: interfaceName ?? "" })),
+      .filter(
+        one => one.interfaceClass === DFU_INTERFACE_CLASS && one.interfaceSubclass === DFU_INTERFACE_SUBCLASS,
+      )
+      .map(({ alternateSetting, interfaceName }) => ({
+        interfaceNumber,
+        alternateSetting,
+        name: interfaceName ?? "",
+      })),
   )
-  const named = byInterface.flatMap(found => found.find(({ name }) => name.startsWith("@Internal Flash")) ?? [])
+  const named = byInterface.flatMap(
+    found => found.find(({ name }) => name.startsWith("@Internal Flash")) ?? [],
+  )
   const chosen = named.at(-1) ?? byInterface.flat()[0]
   if (chosen) return chosen
   throw new Error(
@@ -88,7 +96,7 @@ function controlChannel(device: UsbDevice, index: number): DfuChannel {
   const target = { requestType: "class", recipient: "interface", index } as const
   return {
     async controlOut(request, value, data) {
-      const payload = data.length > 0 ? new Uint8Array(data) : undefined
+      const payload = data.length > 0 ? new Uint8Array(data).buffer : undefined
       const { status } = await device.controlTransferOut({ ...target, request, value }, payload)
       if (status !== "ok") throw new Error(`DFU control OUT failed (${status ?? "no status"})`)
     },

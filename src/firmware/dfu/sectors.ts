@@ -33,7 +33,8 @@ export function parseDfuMemoryLayout(name: string): DfuSector[] {
       // The letter's place in the alphabet holds three bits.
       const bits = " abcdefg".indexOf(letter)
       const rights = { readable: (bits & 1) !== 0, erasable: (bits & 2) !== 0, writable: (bits & 4) !== 0 }
-      for (let left = Number(count ?? 0); left > 0; left--, start += size) sectors.push({ start, size, ...rights })
+      for (let left = Number(count ?? 0); left > 0; left--, start += size)
+        sectors.push({ start, size, ...rights })
     }
   }
   return sectors

@@ -29,7 +29,10 @@ export type ElrsHost = {
     port: SerialPort,
     baud: number,
     log?: Log,
-  ) => Promise<{ readonly loader: Pick<ESPLoader, "main" | "writeFlash">; readonly disconnect: () => Promise<void> }>
+  ) => Promise<{
+    readonly loader: Pick<ESPLoader, "main" | "writeFlash">
+    readonly disconnect: () => Promise<void>
+  }>
 }
 
 const CRSF_BAUD = 420_000
@@ -42,7 +45,11 @@ const SYNC_BURST = Uint8Array.of(0x07, 0x07, 0x12, 0x20, ...new Uint8Array(32).f
 /** On the larger chips a bootloader and a table of partitions come first. */
 const ESP32_ADDRESS = 0x10000
 
-export async function sendElrsBootloaderCommand(port: SerialPort, baudRate: number, host: Pick<ElrsHost, "sleep">) {
+export async function sendElrsBootloaderCommand(
+  port: SerialPort,
+  baudRate: number,
+  host: Pick<ElrsHost, "sleep">,
+) {
   await port.open({ baudRate })
   try {
     const writer = port.writable?.getWriter()
@@ -59,7 +66,10 @@ export async function sendElrsBootloaderCommand(port: SerialPort, baudRate: numb
   }
 }
 
-export async function flashElrsImage(request: ElrsFlashRequest, host: ElrsHost): Promise<{ chipName: string }> {
+export async function flashElrsImage(
+  request: ElrsFlashRequest,
+  host: ElrsHost,
+): Promise<{ chipName: string }> {
   const { port, firmware, onProgress = () => {}, onLog, crsfBaud = CRSF_BAUD } = request
   requireEspImage(firmware)
   onProgress({ phase: "bootloader", message: "Sending ELRS bootloader command…" })
@@ -87,7 +97,8 @@ export async function flashElrsImage(request: ElrsFlashRequest, host: ElrsHost):
   }
 }
 
-export const flashElrsReceiver = (request: ElrsFlashRequest) => flashElrsImage(request, { sleep, createLoader })
+export const flashElrsReceiver = (request: ElrsFlashRequest) =>
+  flashElrsImage(request, { sleep, createLoader })
 
 const createLoader: ElrsHost["createLoader"] = async (port, baudrate, log) => {
   const { ESPLoader, Transport } = await import("esptool-js")

@@ -47,7 +47,10 @@ export async function inflateApjImage(apj: ApjFirmware, inflate: Inflate): Promi
   return checkAndPad("image", await inflate(apj.compressedImage), apj.imageSize)
 }
 
-export async function inflateApjExtfImage(apj: ApjFirmware, inflate: Inflate): Promise<Uint8Array | undefined> {
+export async function inflateApjExtfImage(
+  apj: ApjFirmware,
+  inflate: Inflate,
+): Promise<Uint8Array | undefined> {
   if (!apj.compressedExtfImage) return undefined
   const image = checkAndPad("extf_image", await inflate(apj.compressedExtfImage), apj.extfImageSize)
   return image.length > 0 ? image : undefined

@@ -8,7 +8,10 @@ export class DownloadCache {
   readonly #files = new Map<string, Uint8Array>()
 
   get size(): { readonly count: number; readonly bytes: number } {
-    return { count: this.#files.size, bytes: [...this.#files.values()].reduce((sum, file) => sum + file.length, 0) }
+    return {
+      count: this.#files.size,
+      bytes: [...this.#files.values()].reduce((sum, file) => sum + file.length, 0),
+    }
   }
 
   get(address: string): Uint8Array | undefined {

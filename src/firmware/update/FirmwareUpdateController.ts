@@ -2,13 +2,25 @@
 // firmware, and runs one operation at a time. What was chosen and loaded outlives the link, because two of the three
 // ways to write it begin only when the link has ended.
 import { errorText } from "../../basics/errorText"
-import { ListenerSet } from "../../basics/ListenerSet"
 import { sameItems } from "../../basics/records"
 import { type IsCurrent, Turns } from "../../basics/Turns"
 import type { FirmwareManifestEntry } from "../../contracts/desktop"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { isLinkUp, isVehicleBusy } from "../../parameters/drafts/toolGate"
-import { type BoardTarget, compareFirmwareVersions, filterFirmwareBuilds } from "../builds/filterFirmwareBuilds"
+import {
+  type Guard,
+  guardText,
+  isDisarmed,
+  isIdle,
+  isLinkOpen,
+  isTableComplete,
+  isVehicleThere,
+} from "../../editing/guards"
+import { type TurnEnd, VehicleController } from "../../editing/VehicleController"
+import {
+  type BoardTarget,
+  compareFirmwareVersions,
+  filterFirmwareBuilds,
+} from "../builds/filterFirmwareBuilds"
 import { isSameImage, verifyAbin } from "../images/abin"
 import { progressFilter } from "../timing"
 import { DownloadCache } from "./DownloadCache"
@@ -30,111 +42,122 @@ import {
   readCurrentBoard,
   summarize,
 } from "./firmwareState"
-import { commandOperation, type FlashConsent, flashOperation, type Operation, type OperationContext } from "./operations"
+import {
+  commandOperation,
+  type FlashConsent,
+  flashOperation,
+  type Operation,
+  type OperationContext,
+} from "./operations"
 import { readFirmwareFile } from "./readFirmwareFile"
 
-export type FirmwareChoice = Partial<Pick<FirmwareState, "vehicle" | "channel" | "mode">> & { readonly target?: string }
+export type FirmwareChoice = Partial<Pick<FirmwareState, "vehicle" | "channel" | "mode">> & {
+  readonly target?: string
+}
 
-const NOT_CONNECTED = "请连接飞控并等待有效心跳。"
 const LOADED = "固件已载入，尚未写入飞控。"
 
-export class FirmwareUpdateController {
+const GUARD: Guard = [
+  [isVehicleThere, "请连接飞控并等待有效心跳。"],
+  [isDisarmed, "飞控已解锁，请先上锁。"],
+  [isIdle, "请先结束电机测试或校准。"],
+]
+
+export class FirmwareUpdateController extends VehicleController<
+  FirmwareState,
+  FirmwareSnapshot,
+  FirmwareRuntime
+> {
   readonly targets: readonly BoardTarget[]
   readonly #host: FirmwareUpdateHost
-  readonly #listeners = new ListenerSet<void>()
   readonly #cache = new DownloadCache()
-  readonly #links = new Turns()
   readonly #selections = new Turns()
   readonly #listings = new Turns()
   readonly #isWorthReporting: ReturnType<typeof progressFilter>
-  #state = FIRST_STATE
-  #snapshot: FirmwareSnapshot | undefined
-  #port: FirmwareRuntime | undefined
-  #unfollow: (() => void) | undefined
+  #attachingOverUsb = false
   /** The board and firmware for which an update was last looked for unasked. */
   #autoKey = ""
   #active = false
 
   constructor(host: FirmwareUpdateHost) {
+    super(FIRST_STATE)
     this.#host = host
     this.targets = Object.freeze(host.targets.map(target => Object.freeze({ ...target })))
     this.#isWorthReporting = progressFilter(host.now)
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
-
-  readonly getSnapshot = (): FirmwareSnapshot => {
-    if (this.#snapshot) return this.#snapshot
-    const { entries = [], loaded, sdBytes, ...shown } = this.#state
-    const builds = shown.target ? filterFirmwareBuilds(entries, shown.target, shown.vehicle, shown.channel) : []
-    this.#snapshot = { ...shown, builds, loaded: loaded && summarize(loaded), sdReady: sdBytes !== undefined }
-    return this.#snapshot
-  }
-
-  /** Nobody hears of what changes nothing: the vehicle publishes many snapshots a second. */
-  #set(change: Partial<FirmwareState>): void {
-    const next = { ...this.#state, ...change }
-    if (sameRecord(next, this.#state)) return
-    this.#state = next
-    this.#snapshot = undefined
-    this.#listeners.tell()
+  protected describe(vehicle: RuntimeSnapshot | undefined): FirmwareSnapshot {
+    const { entries = [], loaded, sdBytes, ...shown } = this.state
+    const connected = isConnected(vehicle)
+    return {
+      ...shown,
+      connected,
+      blocked: connected ? guardText(GUARD, vehicle) : "",
+      builds: shown.target ? filterFirmwareBuilds(entries, shown.target, shown.vehicle, shown.channel) : [],
+      loaded: loaded && summarize(loaded),
+      sdReady: sdBytes !== undefined,
+    }
   }
 
   // ---- The connected board
 
-  attach(port: FirmwareRuntime, usb: boolean): void {
-    this.detach()
-    this.#port = port
-    this.#set({ usb, current: undefined })
-    this.#unfollow = port.subscribe(snapshot => this.#sync(snapshot))
-  }
-
-  detach(): void {
-    this.#unfollow?.()
-    this.#unfollow = undefined
-    this.#port = undefined
-    this.#autoKey = ""
-    this.#links.begin()
-    this.#listings.begin()
-    this.#set({ connected: false, usb: false, blocked: "", listBusy: false, update: undefined })
+  override attach(runtime: FirmwareRuntime, usb = false): void {
+    this.#attachingOverUsb = usb
+    super.attach(runtime)
   }
 
   /** While the screen is shown, the builds for a chosen target are listed unasked. */
   setActive(active: boolean): void {
     this.#active = active
-    if (active && this.#port) this.#sync(this.#port.getSnapshot())
+    const vehicle = active && this.vehicle
+    if (vehicle) this.observe(vehicle)
   }
 
-  #sync(snapshot: RuntimeSnapshot): void {
-    const connected = snapshot.connection.kind === "connected"
-    const board = connected && readCurrentBoard(snapshot, this.#port?.getParameter("FRAME_CLASS")?.value)
-    this.#set({ connected, blocked: connected ? refusal(snapshot) : "" })
-    if (board) this.#followBoard(board, snapshot.parameterStats.status === "complete")
-    if (!isLinkUp(snapshot)) this.#set({ update: undefined })
+  protected override whileAttached(): readonly (() => void)[] {
+    this.update({ usb: this.#attachingOverUsb, current: undefined })
+    return []
+  }
+
+  protected override onTurnEnded(why: TurnEnd): FirmwareState {
+    this.#autoKey = ""
+    if (why !== "detached") return { ...this.state, update: undefined }
+    this.#listings.begin()
+    return { ...this.state, update: undefined, usb: false, listBusy: false }
+  }
+
+  protected override observe(vehicle: RuntimeSnapshot): void {
+    const board =
+      isConnected(vehicle) && readCurrentBoard(vehicle, this.runtime?.getParameter("FRAME_CLASS")?.value)
+    if (board) this.#followBoard(board, isTableComplete(vehicle))
+    if (this.state.update && !isLinkOpen(vehicle)) this.update({ update: undefined })
   }
 
   /** Whether it is a helicopter is known only with its parameters. */
   #followBoard(board: CurrentBoard, hasParameters: boolean): void {
-    const before = this.#state.current
-    if (!before || !sameRecord(before, board)) this.#set({ current: board })
-    if (!this.#state.target && hasParameters) this.#chooseLike(board)
+    const before = this.state.current
+    if (!sameItems(before && Object.values(before), Object.values(board))) this.update({ current: board })
+    if (!this.state.target && hasParameters) this.#chooseLike(board)
     if (before?.name && before.name !== board.name) {
       this.#selections.begin()
-      this.#set({ ...NOTHING_LOADED, update: undefined })
+      this.update({ ...NOTHING_LOADED, update: undefined })
     }
     const key = [board.name, board.boardId, board.version, board.heli].join("|")
     if (board.name && board.version && hasParameters && key !== this.#autoKey) {
       this.#autoKey = key
       void this.checkUpdate()
     }
-    const { target, entries, listBusy, listError } = this.#state
+    const { target, entries, listBusy, listError } = this.state
     if (this.#active && target && !entries && !listBusy && !listError) void this.refreshBuilds()
   }
 
   #chooseLike(board: CurrentBoard): void {
     const target = this.#findTarget(board.name)
     if (!target) return
-    this.#set({ target, vehicle: firmwareVehicleOf(board) ?? "Copter", ...(!this.#state.usb && { mode: "sd" }) })
+    this.update({
+      target,
+      vehicle: firmwareVehicleOf(board) ?? "Copter",
+      ...(!this.state.usb && { mode: "sd" }),
+    })
   }
 
   #findTarget(name: string): BoardTarget | undefined {
@@ -143,20 +166,14 @@ export class FirmwareUpdateController {
   }
 
   guard(): FirmwareRuntime {
-    if (!this.#port) throw new Error(NOT_CONNECTED)
-    const reason = refusal(this.#port.getSnapshot())
-    if (reason) throw new Error(reason)
-    return this.#port
+    return this.pass(GUARD).runtime
   }
 
   capture(): CapturedVehicle {
     const port = this.guard()
-    const isSameLink = this.#links.join()
-    const { vehicleRevision } = port.getSnapshot()
+    const isCurrent = this.joinTurn()
     const check = () => {
-      if (!isSameLink() || port.getSnapshot().vehicleRevision !== vehicleRevision) {
-        throw new Error("连接已变化，请重新操作。")
-      }
+      if (!isCurrent()) throw new Error("连接已变化，请重新操作。")
       this.guard()
     }
     return { port, check }
@@ -168,11 +185,12 @@ export class FirmwareUpdateController {
     this.#requireIdle()
     const target = name === undefined ? undefined : this.#findTarget(name)
     if (name !== undefined && !target) throw new Error("请选择列表中的准确飞控型号。")
-    const { connected, usb, artifactRevision } = this.#state
-    if (choice.mode && choice.mode !== "sd" && connected && !usb) throw new Error("非 USB 连接仅支持 SD 卡升级。")
+    const { usb, artifactRevision } = this.state
+    if (choice.mode && choice.mode !== "sd" && isConnected(this.vehicle) && !usb)
+      throw new Error("非 USB 连接仅支持 SD 卡升级。")
     this.#selections.begin()
     this.#listings.begin()
-    this.#set({
+    this.update({
       ...choice,
       ...(target && { target, entries: undefined, listError: "" }),
       ...((target || choice.vehicle || choice.channel) && NOTHING_LOADED),
@@ -185,33 +203,33 @@ export class FirmwareUpdateController {
 
   /** Never fails: see `listError`. */
   async refreshBuilds(): Promise<void> {
-    const { target } = this.#state
+    const { target } = this.state
     if (!target) return
     const isSameSelection = this.#selections.join()
     const isNewest = this.#listings.begin()
-    this.#set({ listBusy: true, listError: "" })
+    this.update({ listBusy: true, listError: "" })
     const outcome = await this.#host.list(target.boardId).then(
       entries => (isSameSelection() ? { entries } : {}),
       (cause: unknown) => ({ listError: `固件列表读取失败：${cause}` }),
     )
-    if (isNewest()) this.#set({ ...outcome, listBusy: false })
+    if (isNewest()) this.update({ ...outcome, listBusy: false })
   }
 
   /** Never fails: see `updateError`. */
   async checkUpdate(): Promise<void> {
-    const { current } = this.#state
+    const { current } = this.state
     if (!current?.name || !current.version) return
-    const isSameLink = this.#links.join()
-    this.#set({ updateError: "" })
+    const isSameLink = this.joinTurn()
+    this.update({ updateError: "" })
     try {
       const entries = await this.#host.list(current.boardId)
-      if (!isSameLink() || this.#state.current !== current || !isLinkUp(this.#port?.getSnapshot())) return
+      if (!isSameLink() || this.state.current !== current) return
       const vehicle = firmwareVehicleOf(current)
       const version = vehicle && filterFirmwareBuilds(entries, current, vehicle, "stable")[0]?.versionStr
       const isNewer = version && compareFirmwareVersions(version, current.version) > 0
-      this.#set({ update: isNewer ? { version, target: current.name } : undefined })
+      this.update({ update: isNewer ? { version, target: current.name } : undefined })
     } catch (cause) {
-      if (isSameLink()) this.#set({ update: undefined, updateError: `版本检查失败：${cause}` })
+      if (isSameLink()) this.update({ update: undefined, updateError: `版本检查失败：${cause}` })
     }
   }
 
@@ -220,14 +238,19 @@ export class FirmwareUpdateController {
   clearCache(): void {
     this.#requireIdle()
     this.#cache.clear()
-    this.#unload({ ...NOTHING_SAID, identity: undefined, cache: this.#cache.size, notice: "固件缓存已清理。" })
+    this.#unload({
+      ...NOTHING_SAID,
+      identity: undefined,
+      cache: this.#cache.size,
+      notice: "固件缓存已清理。",
+    })
   }
 
   loadFile(name: string, bytes: Uint8Array): Promise<void> {
     return this.run("读取本地固件", async () => {
       this.#unload({ sdStatus: "本地 APJ 不代表支持 SD 卡升级，请选择官方构建检测。" })
       await this.parse(name, bytes)
-      this.#set({ notice: LOADED })
+      this.update({ notice: LOADED })
     })
   }
 
@@ -235,9 +258,9 @@ export class FirmwareUpdateController {
     const build = this.getSnapshot().builds.find(({ url }) => url === address)
     if (!build) throw new Error("固件选择已变化，请重新选择。")
     await this.run("下载固件", async () => {
-      await this.#loadBuild(build, this.#state.mode === "dfu" ? hexAddress(address) : address)
-      this.#set({ notice: LOADED })
-      const { mode, loaded } = this.#state
+      await this.#loadBuild(build, this.state.mode === "dfu" ? hexAddress(address) : address)
+      this.update({ notice: LOADED })
+      const { mode, loaded } = this.state
       if (mode === "sd" && loaded?.kind === "apj") await this.#probeSdImage(loaded, build)
     })
   }
@@ -246,20 +269,20 @@ export class FirmwareUpdateController {
   probeSd(address: string): Promise<void> {
     return this.run("检测 SD 升级", async () => {
       const { builds } = this.getSnapshot()
-      const before = this.#state.loaded?.kind === "apj" ? this.#state.loaded : undefined
+      const before = this.state.loaded?.kind === "apj" ? this.state.loaded : undefined
       const build = before?.entry ?? builds.find(({ url }) => url === address) ?? builds[0]
       if (!build) throw new Error("请先选择飞控型号并查询固件版本，再检测 SD 升级支持。")
       if (!before) await this.#loadBuild(build, build.url)
-      const { loaded } = this.#state
+      const { loaded } = this.state
       if (loaded?.kind === "apj") await this.#probeSdImage(loaded, build)
     })
   }
 
   async parse(name: string, bytes: Uint8Array, entry?: FirmwareManifestEntry): Promise<void> {
     const isUnchanged = this.#joinLinkAndSelection()
-    const firmware = await readFirmwareFile(this.#host, name, bytes, this.#state.target)
+    const firmware = await readFirmwareFile(this.#host, name, bytes, this.state.target)
     if (!isUnchanged()) throw new Error("连接或型号已变化，请重新载入固件。")
-    this.#set({ loaded: { ...firmware, ...(entry && { entry }) } })
+    this.update({ loaded: { ...firmware, ...(entry && { entry }) } })
   }
 
   async #loadBuild(build: FirmwareManifestEntry, address: string): Promise<void> {
@@ -274,14 +297,14 @@ export class FirmwareUpdateController {
   /** A file of the user's own passes for the build only once it has proved to hold the same image. */
   async #probeSdImage(loaded: LoadedApj, entry: FirmwareManifestEntry): Promise<void> {
     if (loaded.extf) throw new Error("此镜像无法验证 SD 升级兼容性。")
-    this.#set({ sdBytes: undefined, sdStatus: "正在检测官方 ABIN" })
+    this.update({ sdBytes: undefined, sdStatus: "正在检测官方 ABIN" })
     await this.#useDownload(abinAddress(entry.url), sdBytes => {
       const image = verifyAbin(sdBytes, this.#host.decode, this.#host.md5)
       if (!isSameImage(image, loaded.image)) throw new Error("ABIN 与所选 APJ 的镜像不一致。")
-      if (this.#state.loaded !== loaded) throw new Error("固件选择已变化，请重新检测。")
+      if (this.state.loaded !== loaded) throw new Error("固件选择已变化，请重新检测。")
       const sdStatus = "此构建提供 ABIN；已校验镜像一致性。已安装的 Bootloader 仍须支持 SD 升级。"
-      this.#set({ loaded: { ...loaded, entry }, sdBytes, sdStatus })
-    }).catch((cause: unknown) => this.#set({ sdStatus: `未确认 SD 升级支持：${cause}` }))
+      this.update({ loaded: { ...loaded, entry }, sdBytes, sdStatus })
+    }).catch((cause: unknown) => this.update({ sdStatus: `未确认 SD 升级支持：${cause}` }))
   }
 
   /** Keeps only what was of use: a damaged file in the cache would spoil every further attempt. */
@@ -291,15 +314,15 @@ export class FirmwareUpdateController {
     await use(bytes)
     if (cached) return
     this.#cache.add(address, bytes)
-    this.#set({ cache: this.#cache.size })
+    this.update({ cache: this.#cache.size })
   }
 
   #unload(more: Partial<FirmwareState> = {}): void {
-    this.#set({ ...NOTHING_LOADED, artifactRevision: this.#state.artifactRevision + 1, ...more })
+    this.update({ ...NOTHING_LOADED, artifactRevision: this.state.artifactRevision + 1, ...more })
   }
 
   #joinLinkAndSelection(): IsCurrent {
-    const turns = [this.#links.join(), this.#selections.join()]
+    const turns = [this.joinTurn(), this.#selections.join()]
     return () => turns.every(isCurrent => isCurrent())
   }
 
@@ -314,52 +337,43 @@ export class FirmwareUpdateController {
   }
 
   async run(label: string, step: () => Promise<void>): Promise<void> {
-    if (this.#state.busy) throw new Error("已有固件操作正在进行。")
-    this.#set({ ...NOTHING_SAID, busy: label })
+    if (this.state.busy) throw new Error("已有固件操作正在进行。")
+    this.update({ ...NOTHING_SAID, busy: label })
     try {
       await step()
     } catch (failure) {
-      this.#set({ error: errorText(failure, String(failure)) })
+      this.update({ error: errorText(failure, String(failure)) })
       throw failure
     } finally {
-      this.#set({ busy: "" })
+      this.update({ busy: "" })
     }
   }
 
   readonly report = (label: string, ratio?: number): void => {
-    if (!this.#isWorthReporting(label, ratio) && this.#state.progress) return
-    this.#set({ progress: { label, ...(ratio !== undefined && { ratio }) } })
+    if (!this.#isWorthReporting(label, ratio) && this.state.progress) return
+    this.update({ progress: { label, ...(ratio !== undefined && { ratio }) } })
   }
 
   #operate({ label, step }: Operation): Promise<void> {
-    return this.run(label, async () => this.#set(await step()))
+    return this.run(label, async () => this.update(await step()))
   }
 
   #context(): OperationContext {
-    // The vehicle's last word may not have been published yet.
-    if (this.#port) this.#sync(this.#port.getSnapshot())
     return {
       host: this.#host,
-      state: this.#state,
+      state: this.state,
+      connected: isConnected(this.vehicle),
       report: this.report,
       capture: () => this.capture(),
       release: async ({ port }) => {
-        if (port === this.#port) await this.#host.disconnect()
+        if (port === this.runtime) await this.#host.disconnect()
       },
     }
   }
 
   #requireIdle(): void {
-    if (this.#state.busy) throw new Error("请等待当前固件操作完成。")
+    if (this.state.busy) throw new Error("请等待当前固件操作完成。")
   }
 }
 
-/** Why the vehicle may be neither restarted nor written to. Empty when it may. */
-function refusal(snapshot: RuntimeSnapshot): string {
-  if (!isLinkUp(snapshot) || !snapshot.vehicle || snapshot.vehicleSilent) return NOT_CONNECTED
-  if (snapshot.vehicle.armed) return "飞控已解锁，请先上锁。"
-  return isVehicleBusy(snapshot) ? "请先结束电机测试或校准。" : ""
-}
-
-/** For two records whose keys stand in the same order. */
-const sameRecord = <Fields extends object>(one: Fields, other: Fields) => sameItems(Object.values(one), Object.values(other))
+const isConnected = (vehicle: RuntimeSnapshot | undefined) => vehicle?.connection.kind === "connected"

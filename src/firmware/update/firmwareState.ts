@@ -1,6 +1,11 @@
 // What the firmware controller knows, what it needs from outside, and what it shows.
 import { withoutUndefined } from "../../basics/records"
-import type { BootloaderIdentity, FirmwareManifestEntry, FlashImage, FlashProgress } from "../../contracts/desktop"
+import type {
+  BootloaderIdentity,
+  FirmwareManifestEntry,
+  FlashImage,
+  FlashProgress,
+} from "../../contracts/desktop"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { BootloaderIo } from "../bootloader/BootloaderIo"
@@ -78,10 +83,7 @@ export type FirmwareState = {
   readonly error: string
   readonly notice: string
   readonly progress: { readonly label: string; readonly ratio?: number } | undefined
-  readonly connected: boolean
   readonly usb: boolean
-  /** Why the connected vehicle may not be touched. */
-  readonly blocked: string
   /** Kept when the link ends: flashing over USB begins only then. */
   readonly current: CurrentBoard | undefined
   readonly target: BoardTarget | undefined
@@ -115,6 +117,9 @@ export type LoadedSummary = {
 }
 
 export type FirmwareSnapshot = Omit<FirmwareState, "entries" | "loaded" | "sdBytes"> & {
+  readonly connected: boolean
+  /** Why the connected vehicle may not be touched. */
+  readonly blocked: string
   readonly builds: readonly FirmwareManifestEntry[]
   readonly loaded: LoadedSummary | undefined
   readonly sdReady: boolean
@@ -127,9 +132,7 @@ export const FIRST_STATE: FirmwareState = {
   ...NOTHING_LOADED,
   ...NOTHING_SAID,
   busy: "",
-  connected: false,
   usb: false,
-  blocked: "",
   current: undefined,
   target: undefined,
   vehicle: "Copter",
@@ -146,9 +149,16 @@ export const FIRST_STATE: FirmwareState = {
 }
 
 const HELICOPTER_FRAMES = [6, 11, 13]
-const VEHICLES: Readonly<Record<string, FirmwareVehicle>> = { ArduCopter: "Copter", ArduPlane: "Plane", ArduRover: "Rover" }
+const VEHICLES: Readonly<Record<string, FirmwareVehicle>> = {
+  ArduCopter: "Copter",
+  ArduPlane: "Plane",
+  ArduRover: "Rover",
+}
 
-export function readCurrentBoard({ hardware: { board }, vehicle }: RuntimeSnapshot, frameClass = 0): CurrentBoard | undefined {
+export function readCurrentBoard(
+  { hardware: { board }, vehicle }: RuntimeSnapshot,
+  frameClass = 0,
+): CurrentBoard | undefined {
   return (
     board && {
       name: board.reportedBoardName ?? "",

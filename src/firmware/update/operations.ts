@@ -23,6 +23,7 @@ export type Operation = {
 export type OperationContext = {
   readonly host: FirmwareUpdateHost
   readonly state: FirmwareState
+  readonly connected: boolean
   readonly report: Report
   readonly capture: () => CapturedVehicle
   /** Ends the link, if it still is that vehicle's. */
@@ -48,7 +49,10 @@ const COMMAND_NOTICES: Readonly<Record<FirmwareCommand, string>> = {
   reboot: "已请求重启，请重新连接。",
 }
 
-export function flashOperation(context: OperationContext, { confirmed, eraseConfirmed = false }: FlashConsent): Operation {
+export function flashOperation(
+  context: OperationContext,
+  { confirmed, eraseConfirmed = false }: FlashConsent,
+): Operation {
   const { loaded, mode } = context.state
   if (!confirmed) throw new Error("请确认刷写。")
   if (!loaded) throw new Error("请先载入固件。")
@@ -57,22 +61,33 @@ export function flashOperation(context: OperationContext, { confirmed, eraseConf
   return mode === "sd" ? overSdCard(context, loaded) : overUsb(context, loaded)
 }
 
-function overDfu({ host, state, report }: OperationContext, loaded: LoadedFirmware, eraseConfirmed: boolean): Operation {
-  if (state.connected) throw new Error("请先进入 DFU 并释放当前连接。")
+function overDfu(
+  { host, connected, report }: OperationContext,
+  loaded: LoadedFirmware,
+  eraseConfirmed: boolean,
+): Operation {
+  if (connected) throw new Error("请先进入 DFU 并释放当前连接。")
   if (!eraseConfirmed) throw new Error("请确认清除全部配置及刷写期间保持 USB 连接。")
   if (loaded.kind !== "hex") throw new Error("DFU 完整刷写需要含 Bootloader 的 HEX 文件。")
   return {
     label: "DFU 完整刷写",
     async step() {
-      const { deviceName } = await host.dfu(loaded.hex, ({ phase, ratio }) => report(DFU_PHASES[phase], ratio))
+      const { deviceName } = await host.dfu(loaded.hex, ({ phase, ratio }) =>
+        report(DFU_PHASES[phase], ratio),
+      )
       return { notice: `已写入并校验 ${deviceName}，请重新上电并连接。`, progress: DONE }
     },
   }
 }
 
-function overUsb({ host, state, report }: OperationContext, { boardId, image, extf }: LoadedApj): Operation {
-  if (state.connected) {
-    throw new Error(state.usb ? "请先点击“进入 Bootloader”，再选择 USB 串口刷写。" : "非 USB 连接仅允许 SD 卡升级。")
+function overUsb(
+  { host, state, connected, report }: OperationContext,
+  { boardId, image, extf }: LoadedApj,
+): Operation {
+  if (connected) {
+    throw new Error(
+      state.usb ? "请先点击“进入 Bootloader”，再选择 USB 串口刷写。" : "非 USB 连接仅允许 SD 卡升级。",
+    )
   }
   const firmware = { boardId, image, ...(extf && { extf }) }
   const progress: FlashProgress = (phase, ratio) => report(SERIAL_PHASES[phase] ?? phase, ratio)
@@ -82,13 +97,19 @@ function overUsb({ host, state, report }: OperationContext, { boardId, image, ex
       report("识别 Bootloader")
       const identity = host.flashSerial
         ? await host.flashSerial(firmware, progress)
-        : await flashViaBootloader(await host.openSerial(), firmware, progress, { nowUnixMs: host.now, codec: host })
+        : await flashViaBootloader(await host.openSerial(), firmware, progress, {
+            nowUnixMs: host.now,
+            codec: host,
+          })
       return { identity, notice: "固件已写入并校验，已请求启动。请重新连接确认版本。", progress: DONE }
     },
   }
 }
 
-function overSdCard({ state, report, capture, release }: OperationContext, { boardId, entry }: LoadedApj): Operation {
+function overSdCard(
+  { state, report, capture, release }: OperationContext,
+  { boardId, entry }: LoadedApj,
+): Operation {
   const vehicle = capture()
   const { sdBytes } = state
   if (!sdBytes || !entry) throw new Error("请先检测并确认此构建支持 SD 升级。")
@@ -106,7 +127,9 @@ function overSdCard({ state, report, capture, release }: OperationContext, { boa
         report("请求 Bootloader 升级")
         await vehicle.port.rebootToBootloader().finally(() => release(vehicle))
       } catch (cause) {
-        throw new Error(`固件已保存为 ardupilot.abin，但启动升级请求失败。再次上电可能触发升级：${cause}`, { cause })
+        throw new Error(`固件已保存为 ardupilot.abin，但启动升级请求失败。再次上电可能触发升级：${cause}`, {
+          cause,
+        })
       }
       const notice = "已上传校验并请求 SD 升级；等待约一分钟后重新连接确认版本。此处尚未确认刷写成功。"
       return { notice, progress: undefined }
@@ -114,7 +137,11 @@ function overSdCard({ state, report, capture, release }: OperationContext, { boa
   }
 }
 
-export function commandOperation(context: OperationContext, kind: FirmwareCommand, confirmed: boolean): Operation {
+export function commandOperation(
+  context: OperationContext,
+  kind: FirmwareCommand,
+  confirmed: boolean,
+): Operation {
   if (!confirmed) throw new Error("请确认此操作。")
   const vehicle = context.capture()
   const freesPort = kind === "bootloader" || kind === "dfu"

@@ -7,7 +7,11 @@ import type { CapturedVehicle, Report } from "./firmwareState"
 const UPLOAD_PATH = "/ardupilot-upload.tmp"
 const UPDATE_PATH = "/ardupilot.abin"
 
-export async function placeOnSdCard({ port, check }: CapturedVehicle, file: Uint8Array, report: Report): Promise<void> {
+export async function placeOnSdCard(
+  { port, check }: CapturedVehicle,
+  file: Uint8Array,
+  report: Report,
+): Promise<void> {
   const begin = (label: string) => {
     check()
     report(label, 0)

@@ -16,7 +16,8 @@ export async function readFirmwareFile(
   bytes: Uint8Array,
   target: BoardTarget | undefined,
 ): Promise<LoadedFirmware> {
-  if (bytes.length === 0 || bytes.length > MAX_FIRMWARE_FILE_BYTES) throw new Error("固件文件必须非空且不超过 64 MiB。")
+  if (bytes.length === 0 || bytes.length > MAX_FIRMWARE_FILE_BYTES)
+    throw new Error("固件文件必须非空且不超过 64 MiB。")
   if (isHexFile(name)) {
     const hex = parseIntelHex(host.decode(bytes))
     if (!hex.segments.some(({ address }) => address === FLASH_START)) {

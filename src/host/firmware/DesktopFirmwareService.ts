@@ -24,7 +24,10 @@ export type AttachedDevices = {
 /** Beside the file that this code is built into. */
 const MANIFEST_WORKER = "manifestWorker.js"
 
-export function desktopFirmwareService(sockets: NativeSocketManager, devices: AttachedDevices): RequestHandlers {
+export function desktopFirmwareService(
+  sockets: NativeSocketManager,
+  devices: AttachedDevices,
+): RequestHandlers {
   const server = new FirmwareServer(FIRMWARE_SERVER_ORIGIN, packed =>
     readManifestInWorker(new URL(MANIFEST_WORKER, import.meta.url), packed),
   )
@@ -45,7 +48,8 @@ export function desktopFirmwareService(sockets: NativeSocketManager, devices: At
       const gone = whenGone(sender)
       const isWorthSending = progressFilter(Date.now)
       const forward: FlashProgress = (phase, ratio) => {
-        if (!gone.aborted && isWorthSending(phase, ratio)) void sender.emit("flashProgress", request.id, phase, ratio)
+        if (!gone.aborted && isWorthSending(phase, ratio))
+          void sender.emit("flashProgress", request.id, phase, ratio)
       }
       try {
         requireUsbPort(await devices.listSerialPorts(), request.path)

@@ -7,8 +7,8 @@ import { DFU_PRODUCT_ID, STM_USB_VENDOR_ID } from "../../firmware/bootloaderNumb
 import type { RequestHandlers } from "../bridge/answerRequest"
 import type { BridgeSender } from "../bridge/BridgeSender"
 import { requireMainWindow } from "../bridge/senderChecks"
-import { whenGone } from "./whenGone"
 import type { AttachedUsbDevice, ListUsbDevices } from "./usbAccess"
+import { whenGone } from "./whenGone"
 
 const SCAN_MS = 3000
 const ONLY_MAIN_WINDOW = "DFU 操作仅允许主窗口。"
@@ -56,7 +56,7 @@ export class DfuDeviceChooser {
       return { status, ...(data && { bytes: new Uint8Array(data.buffer, data.byteOffset, data.byteLength) }) }
     },
     "firmware.dfuControlOut": async (sender, setup, bytes) => {
-      const { status } = await this.#deviceOf(sender).controlTransferOut(setup, new Uint8Array(bytes))
+      const { status } = await this.#deviceOf(sender).controlTransferOut(setup, new Uint8Array(bytes).buffer)
       return { status }
     },
     "firmware.dfuClose": async sender => {
@@ -80,7 +80,11 @@ export class DfuDeviceChooser {
     const late = new Promise<undefined>(resolve => setTimeout(resolve, SCAN_MS, undefined).unref())
     const device = await Promise.race([this.#connect(attached), late]).catch(() => undefined)
     const { productName, serialNumber } = device ?? {}
-    return { deviceId: attached.deviceId, ...(productName && { productName }), ...(serialNumber && { serialNumber }) }
+    return {
+      deviceId: attached.deviceId,
+      ...(productName && { productName }),
+      ...(serialNumber && { serialNumber }),
+    }
   }
 
   #connect({ deviceId, connect }: AttachedUsbDevice): Promise<UsbDevice> {

@@ -25,7 +25,9 @@ export class FirmwareServer {
   constructor(origin: string, readManifest: (packed: Uint8Array) => Promise<ManifestByBoard>) {
     this.#origin = origin
     this.#manifest = keptForAnHour(async () =>
-      readManifest(await this.#get(`${origin}${MANIFEST_PATH}`, "manifest fetch", MAX_MANIFEST_DOWNLOAD_BYTES)),
+      readManifest(
+        await this.#get(`${origin}${MANIFEST_PATH}`, "manifest fetch", MAX_MANIFEST_DOWNLOAD_BYTES),
+      ),
     )
   }
 
@@ -39,13 +41,18 @@ export class FirmwareServer {
 
   async listDronecanFirmware(boardId: number): Promise<FirmwareListing> {
     const board = entriesOf(await this.#manifest(), boardId)
-    return { releaseTypes: listDronecanReleaseTypes(board, boardId), entries: selectDronecanEntries(board, { boardId }) }
+    return {
+      releaseTypes: listDronecanReleaseTypes(board, boardId),
+      entries: selectDronecanEntries(board, { boardId }),
+    }
   }
 
   async downloadFirmware(address: string): Promise<Uint8Array> {
     const url = new URL(address)
     if (!this.#isOwn(url)) {
-      throw new Error(`Refusing firmware download from ${url.protocol}//${url.hostname} — only ${this.#origin} is allowed.`)
+      throw new Error(
+        `Refusing firmware download from ${url.protocol}//${url.hostname} — only ${this.#origin} is allowed.`,
+      )
     }
     return this.#get(address, "download", MAX_FIRMWARE_FILE_BYTES)
   }
@@ -65,7 +72,10 @@ export class FirmwareServer {
       if (signal.aborted) throw new Error("固件服务器响应超时，请检查网络后重试。", { cause })
       // By itself the network says no more than "fetch failed" or "terminated".
       if (!(cause instanceof TypeError)) throw cause
-      throw new Error(`无法从固件服务器完成下载，请检查网络后重试。（${errorText(cause.cause, cause.message)}）`, { cause })
+      throw new Error(
+        `无法从固件服务器完成下载，请检查网络后重试。（${errorText(cause.cause, cause.message)}）`,
+        { cause },
+      )
     }
   }
 

@@ -26,7 +26,10 @@ export async function flashOverNativeSerial(
   givenUp.addEventListener("abort", close)
   try {
     await channel.open(path)
-    return await flashViaBootloader(channel, image, progress, { nowUnixMs: Date.now, codec: new TextDecoder() })
+    return await flashViaBootloader(channel, image, progress, {
+      nowUnixMs: Date.now,
+      codec: new TextDecoder(),
+    })
   } finally {
     givenUp.removeEventListener("abort", close)
   }

@@ -9,7 +9,10 @@ import type { NativeSocketManager, SocketListeners } from "./NativeSocketManager
 /** With this much on its way to the page, the link stops reading until half of it has arrived. */
 const PAUSE_BYTES = 1024 * 1024
 
-export function socketBridgeService(sockets: NativeSocketManager): RequestHandlers {
+export function socketBridgeService(
+  sockets: NativeSocketManager,
+  listPorts = NativeSerialTransport.listPorts,
+): RequestHandlers {
   const owners = new Map<string, BridgeSender>()
   const followed = new WeakSet<BridgeSender>()
 
@@ -26,7 +29,7 @@ export function socketBridgeService(sockets: NativeSocketManager): RequestHandle
   }
 
   return {
-    listSerialPorts: () => NativeSerialTransport.listPorts(),
+    listSerialPorts: () => listPorts(),
     "socket.open": async (sender, id, options) => {
       closeWith(sender)
       const opened = sockets.open(id, options, forwardTo(sender, id, sockets))

@@ -53,6 +53,13 @@ function desktopBridge(host: HostConnection): DesktopBridge {
       setDfuActive: active => request("firmware.setDfuActive", active),
       dfuScan: () => request("firmware.dfuScan"),
       dfuSelect: deviceId => request("firmware.dfuSelect", deviceId),
+      dfuOpen: () => request("firmware.dfuOpen"),
+      dfuSelectConfiguration: value => request("firmware.dfuSelectConfiguration", value),
+      dfuClaimInterface: number => request("firmware.dfuClaimInterface", number),
+      dfuSelectAlternate: (number, setting) => request("firmware.dfuSelectAlternate", number, setting),
+      dfuControlIn: (setup, length) => request("firmware.dfuControlIn", setup, length),
+      dfuControlOut: (setup, bytes) => request("firmware.dfuControlOut", setup, bytes),
+      dfuClose: () => request("firmware.dfuClose"),
       async flashSerial(flash, onProgress) {
         const stop = on("flashProgress", (id, phase, ratio) => {
           if (id === flash.id) onProgress(phase, ratio)

@@ -2,6 +2,7 @@
 import {
   FEEDBACK_PATH,
   FEEDBACK_SERVICE_ORIGIN,
+  FIRMWARE_SERVER_ORIGIN,
   GOOGLE_TILE_ORIGIN,
   OPENSTREETMAP_SITE_ORIGIN,
   OPENSTREETMAP_TILE_HOST,
@@ -15,7 +16,7 @@ export const contentSecurityPolicy = (mapPagesOrigin: string): string =>
   [
     "default-src 'self'",
     "script-src 'self'",
-    `connect-src 'self' ${FEEDBACK}ws: wss: data: ${GOOGLE_TILE_ORIGIN}`,
+    `connect-src 'self' ${FEEDBACK}ws: wss: data: ${GOOGLE_TILE_ORIGIN} ${FIRMWARE_SERVER_ORIGIN}`,
     `img-src 'self' data: blob: ${GOOGLE_TILE_ORIGIN} ${OPENSTREETMAP_TILES} https://*.${TIANDITU_DOMAIN}`,
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",

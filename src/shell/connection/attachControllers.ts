@@ -69,7 +69,7 @@ export function attachControllers(
   usbConnected: boolean,
 ): void {
   for (const name of ATTACHED) {
-    if (name === "firmware") controllers.firmware?.attach(runtime, usbConnected)
+    if (name === "firmware") controllers.firmware.attach(runtime, usbConnected)
     else if (name === "vtxConfiguration") controllers[name]?.attach(vtxPort(runtime, controllers))
     else controllers[name]?.attach(runtime)
   }

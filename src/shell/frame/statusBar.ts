@@ -1,5 +1,6 @@
 // The line below every page: the link, the vehicle, how far its parameters are read, and what it has said.
 import type { OverviewSnapshot } from "../../contracts/pages"
+import type { FirmwareSnapshot } from "../../firmware/update/firmwareState"
 import { attributes, html, type Markup } from "../../ui/html"
 import { messageList } from "../../ui/messageList"
 import type { LinkState } from "../link/linkState"
@@ -11,6 +12,8 @@ export type StatusBarFacts = {
   readonly version: string
   readonly overview: OverviewSnapshot | undefined
   readonly parameters: ParameterStatus
+  /** A newer firmware for the connected board. */
+  readonly firmwareUpdate: FirmwareSnapshot["update"]
   /** The list is long, so it is drawn only while somebody reads it. */
   readonly messagesOpen: boolean
 }
@@ -28,6 +31,7 @@ export function statusBar(facts: StatusBarFacts): Markup {
   return html`
     <span id="link-status" data-state="${link}"><i></i>${link === "connected" ? session : LINK_TEXTS[link]}</span>
     <span id="vehicle-status">${link === "connected" && overview ? vehicleText(overview) : "等待飞控信息"}</span>
+    ${facts.firmwareUpdate && firmwareUpdateChip(facts.firmwareUpdate)}
     ${
       link === "connected" && overview
         ? html`${parameterBar(facts.parameters)}${messages(overview, facts.messagesOpen)}`
@@ -37,6 +41,9 @@ export function statusBar(facts: StatusBarFacts): Markup {
 
 const vehicleText = ({ identity }: OverviewSnapshot): string =>
   `${identity.vehicle ?? "未知机型"} / SYS ${identity.systemId ?? "—"} / COMP ${identity.componentId ?? "—"}`
+
+const firmwareUpdateChip = ({ target, version }: NonNullable<FirmwareSnapshot["update"]>): Markup =>
+  html`<button type="button" id="firmware-update" class="chip disarmed" title="发现 ${target} 新版固件 ${version}">发现新固件</button>`
 
 function parameterBar({ label, count, percent, details, action }: ParameterStatus): Markup {
   const actionText = action === "cancel" ? "取消读取" : "重新读取"

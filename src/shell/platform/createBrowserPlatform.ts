@@ -12,6 +12,7 @@ import { type AssistantSettings, loadAssistantSettings, saveAssistantSettings } 
 import { createRuntime } from "../connection/createRuntime"
 import { BrowserHttpClient } from "./BrowserHttpClient"
 import { devices } from "./devices"
+import { createFirmwareAdapters } from "./firmware"
 import { createTransportSelection } from "./transportSelection"
 
 export type BrowserPlatform = ReturnType<typeof createBrowserPlatform>
@@ -45,6 +46,7 @@ export function createBrowserPlatform() {
       save: (settings: AssistantSettings) => saveAssistantSettings(localStorage, settings),
     },
     createAbort: () => new AbortController(),
+    firmware: createFirmwareAdapters(),
     available: hasPage,
     storage,
     browserUploadHost: {

@@ -57,6 +57,7 @@ function onConnect(listener: (port: SerialPort) => void): () => void {
 
 async function defaultRequestPort(): Promise<SerialPort> {
   const serial = devices.getWebSerialNavigator()
-  if (!serial) throw new Error("Web Serial is not available in this browser. Use Chrome/Edge or the desktop app.")
+  if (!serial)
+    throw new Error("Web Serial is not available in this browser. Use Chrome/Edge or the desktop app.")
   return serial.requestPort()
 }

@@ -1,6 +1,11 @@
 // What a running autopilot is asked about its firmware: to restart into a bootloader, and to show or renew that one.
 import { errorText } from "../basics/errorText"
-import type { BootloaderImages, CommandParams, FirmwareDomain, FirmwareDomainHost } from "../contracts/services"
+import type {
+  BootloaderImages,
+  CommandParams,
+  FirmwareDomain,
+  FirmwareDomainHost,
+} from "../contracts/services"
 import { MavftpRequestError } from "../parameters/mavftp/errors"
 import { MAV_CMD, MAV_RESULT } from "../protocol/enumerations"
 
@@ -55,7 +60,8 @@ async function rebootToDfu({ commands, discardRetainedParameters, isConnected }:
       },
     )
   if (result === MAV_RESULT.ACCEPTED) return
-  if (result === undefined) throw new Error("The autopilot did not accept the DFU request (no acknowledgement).")
+  if (result === undefined)
+    throw new Error("The autopilot did not accept the DFU request (no acknowledgement).")
   throw new Error(DFU_REFUSALS[result] ?? `The autopilot did not accept the DFU request (result ${result}).`)
 }
 
