@@ -34,7 +34,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: "node20",
     rollupOptions: {
-      input: ["src/host/main.ts", "src/host/firmware/manifestWorker.ts"],
+      input: { main: "src/host/main.ts", manifestWorker: "src/host/firmware/manifestWorker.ts" },
       output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
     },
   },

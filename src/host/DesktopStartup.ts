@@ -5,7 +5,7 @@ import { findBrowser } from "../../tools/findBrowser.mjs"
 import { BridgeServer } from "./bridge/BridgeServer"
 import { fileServices } from "./files/fileServices"
 import { finishReplacing } from "./files/replaceFile"
-import { type AttachedDevices, desktopFirmwareService } from "./firmware/DesktopFirmwareService"
+import { desktopFirmwareService, MACHINE_DEVICES } from "./firmware/DesktopFirmwareService"
 import { laterServices } from "./laterServices"
 import { NativeSocketManager } from "./links/NativeSocketManager"
 import { socketBridgeService } from "./links/SocketBridgeService"
@@ -41,7 +41,7 @@ export class DesktopStartup {
   #updates: UpdateController | undefined
   #quitting = false
 
-  constructor(options: StartOptions, version: string, devices: AttachedDevices) {
+  constructor(options: StartOptions, version: string, devices = MACHINE_DEVICES) {
     this.#options = options
     this.#version = version
     this.#bridge = new BridgeServer({

@@ -2,17 +2,12 @@
 import { fileURLToPath } from "node:url"
 import { version } from "../../package.json"
 import { DesktopStartup } from "./DesktopStartup"
-import { listUsbDevices } from "./firmware/usbAccess"
-import { NativeSerialTransport } from "./links/NativeSerialTransport"
 import { readStartOptions } from "./startOptions"
 
 // Built, this file is dist/host/main.js.
 const applicationFolder = fileURLToPath(new URL("../..", import.meta.url))
 const options = readStartOptions(process.argv.slice(2), process.env, applicationFolder)
-const application = new DesktopStartup(options, version, {
-  listSerialPorts: NativeSerialTransport.listPorts,
-  listUsbDevices,
-})
+const application = new DesktopStartup(options, version)
 
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
   process.on(signal, () => void application.quit(0))

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { findBoard } from "./boardCatalogue"
+import { findBoard, listBoardIds } from "./boardCatalogue"
 
 test.each([
   ["a reported name, however it is written", " cubeorangeplus ", 9, "CubeOrangePlus"],
@@ -13,4 +13,9 @@ test.each([
 test("knows a board's chip and outputs", () => {
   expect(findBoard("MatekH743", undefined)).toMatchObject({ chip: "STM32H743", io: false })
   expect(findBoard("CubeRedPrimary", undefined)?.pins).toHaveLength(6)
+})
+
+test("offers firmware for the boards whose id is known, in the catalogue's order", () => {
+  const targets = listBoardIds()
+  expect([targets.length, targets[0]]).toEqual([275, { name: "3DRControlZeroG", boardId: 1124 }])
 })

@@ -64,10 +64,11 @@ test("a newer firmware is announced, listed, and placed on the SD card over a li
   endings.push(close, () => vehicle.close())
   await at("[data-page=settings]").waitFor()
   await bench.app.page.getByLabel("连接方式").selectOption("tcp")
-  await press("连接设置")
+  await bench.app.page.getByRole("button", { name: "连接设置" }).click()
+  await bench.app.page.getByLabel("目标主机地址").fill("127.0.0.1")
   await bench.app.page.getByLabel("目标端口").fill(String(port))
   await press("完成")
-  await press("连接飞控")
+  await at("#connect").click()
   await bench.app.page.getByTitle("发现 MatekH743 新版固件 V4.6.3").click()
 
   const builds = at("#fw-build option")
@@ -144,10 +145,20 @@ test("a download that goes wrong ends with a sentence and nothing loaded, and ca
   await openPage()
   await at("#fw-target").fill("matekh743")
   await at("#fw-target").press("Enter")
-  const bomb = JSON.stringify({ board_id: 1013, image: deflateSync(Buffer.alloc(2 ** 24 + 1)).toString("base64") })
+  await at("#fw-download:enabled").waitFor()
+  const bomb = JSON.stringify({
+    board_id: 1013,
+    image: deflateSync(Buffer.alloc(2 ** 24 + 1)).toString("base64"),
+  })
   const mishaps: [string, (response: ServerResponse) => unknown][] = [
-    ["Only the official HTTPS", response => response.writeHead(302, { location: "https://localhost/a.apj" }).end()],
-    ["无法从固件服务器完成下载", response => response.writeHead(200, { "content-length": 900 }).write("{", () => response.destroy())],
+    [
+      "Only the official HTTPS",
+      response => response.writeHead(302, { location: "https://localhost/a.apj" }).end(),
+    ],
+    [
+      "无法从固件服务器完成下载",
+      response => response.writeHead(200, { "content-length": 900 }).write("{", () => response.destroy()),
+    ],
     ["safety cap during decompression", response => response.end(bomb)],
     ["certificate", response => response.end(sample("arducopter.apj"))],
   ]

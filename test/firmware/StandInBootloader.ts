@@ -18,7 +18,12 @@ const OK = [0x12, 0x10]
 const FAILED = [0x12, 0x11]
 const INVALID = [0x12, 0x13]
 const HELD_BYTES = 32
-const ARGUMENT_BYTES = new Map([[0x22, 1], [0x28, 1], [0x34, 4], [0x37, 4]])
+const ARGUMENT_BYTES = new Map([
+  [0x22, 1],
+  [0x28, 1],
+  [0x34, 4],
+  [0x37, 4],
+])
 
 export class StandInBootloader {
   readonly flash: Buffer
@@ -100,7 +105,9 @@ export class StandInBootloader {
         this.#at += first
         return [...this.flash.subarray(this.#at - first, this.#at), ...OK]
       case 0x29:
-        return revision > 2 ? [...checksum(Buffer.concat([this.#held, this.flash.subarray(HELD_BYTES)])), ...OK] : INVALID
+        return revision > 2
+          ? [...checksum(Buffer.concat([this.#held, this.flash.subarray(HELD_BYTES)])), ...OK]
+          : INVALID
       case 0x30:
         if (cannotStart) return FAILED
         this.started = true

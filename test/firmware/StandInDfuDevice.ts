@@ -15,11 +15,15 @@ const START = 0x08000000
 const SECTOR_BYTES = 1024
 const SECTORS = 4
 const TRANSFER_BYTES = 512
-const POLL_MS = 5
-const [IDLE, SYNC, BUSY, DOWNLOAD_IDLE, MANIFEST_SYNC, MANIFEST, UPLOAD_IDLE, ERROR] = [2, 3, 4, 5, 6, 7, 9, 10]
+const POLL_MS = 10
+const [IDLE, SYNC, BUSY, DOWNLOAD_IDLE, MANIFEST_SYNC, MANIFEST, UPLOAD_IDLE, ERROR] = [
+  2, 3, 4, 5, 6, 7, 9, 10,
+]
 const [ERR_WRITE, ERR_ERASE, ERR_ADDRESS, ERR_STALLED] = [3, 4, 8, 15]
 /** The configuration, its interface, and what DFU adds: there the size of a transfer. */
-const DESCRIPTORS = [9, 2, 27, 0, 1, 1, 0, 0xc0, 50, 9, 4, 0, 0, 0, 0xfe, 1, 2, 4, 9, 0x21, 11, 255, 0, 0, 2, 0x1a, 1]
+const DESCRIPTORS = [
+  9, 2, 27, 0, 1, 1, 0, 0xc0, 50, 9, 4, 0, 0, 0, 0xfe, 1, 2, 4, 9, 0x21, 11, 255, 0, 0, 2, 0x1a, 1,
+]
 
 export class StandInDfuDevice implements UsbDevice {
   readonly productName = "STM32  BOOTLOADER"
@@ -43,14 +47,19 @@ export class StandInDfuDevice implements UsbDevice {
 
   constructor(options: DfuDeviceOptions = {}) {
     this.#options = options
-    const sectors = Array.from({ length: SECTORS }, (_, index) => `01*001K${this.#isLocked(index) ? "a" : "g"}`)
+    const sectors = Array.from(
+      { length: SECTORS },
+      (_, index) => `01*001K${this.#isLocked(index) ? "a" : "g"}`,
+    )
     const flashName = options.withoutMap ? "@Internal Flash" : `@Internal Flash  /0x08000000/${sectors}`
-    const alternates = ["@Option Bytes  /0x1FFFC000/01*016 e", flashName].map((interfaceName, alternateSetting) => ({
-      alternateSetting,
-      interfaceName,
-      interfaceClass: 0xfe,
-      interfaceSubclass: 1,
-    }))
+    const alternates = ["@Option Bytes  /0x1FFFC000/01*016 e", flashName].map(
+      (interfaceName, alternateSetting) => ({
+        alternateSetting,
+        interfaceName,
+        interfaceClass: 0xfe,
+        interfaceSubclass: 1,
+      }),
+    )
     this.configuration = { interfaces: [{ interfaceNumber: 0, alternates }] }
   }
 
@@ -79,7 +88,8 @@ export class StandInDfuDevice implements UsbDevice {
   }
 
   async controlTransferIn(setup: UsbSetup, length: number) {
-    const bytes = setup.requestType === "standard" ? DESCRIPTORS : this.#listens(setup) && this.#answer(setup, length)
+    const bytes =
+      setup.requestType === "standard" ? DESCRIPTORS : this.#listens(setup) && this.#answer(setup, length)
     return bytes ? { status: "ok", data: new DataView(Uint8Array.from(bytes).buffer) } : this.#stall()
   }
 
@@ -100,8 +110,10 @@ export class StandInDfuDevice implements UsbDevice {
   }
 
   #answer({ request, value }: UsbSetup, length: number): Iterable<number> | false {
-    if (request === 3) return this.#advance() && [this.#status, this.#state === BUSY ? POLL_MS : 0, 0, 0, this.#state, 0]
-    if (request !== 2 || value < 2 || length > TRANSFER_BYTES || ![IDLE, UPLOAD_IDLE].includes(this.#state)) return false
+    if (request === 3)
+      return this.#advance() && [this.#status, this.#state === BUSY ? POLL_MS : 0, 0, 0, this.#state, 0]
+    if (request !== 2 || value < 2 || length > TRANSFER_BYTES || ![IDLE, UPLOAD_IDLE].includes(this.#state))
+      return false
     this.#state = UPLOAD_IDLE
     const at = this.#offsetOf(value)
     return this.flash.subarray(at, at + length)
@@ -134,7 +146,8 @@ export class StandInDfuDevice implements UsbDevice {
   }
 
   #command(data: Buffer): number {
-    if (data.length === 1) return Math.max(...Array.from({ length: SECTORS }, (_, sector) => this.#erase(sector)))
+    if (data.length === 1)
+      return Math.max(...Array.from({ length: SECTORS }, (_, sector) => this.#erase(sector)))
     const address = data.readUInt32LE(1)
     if (address < START || address >= START + this.flash.length) return ERR_ADDRESS
     if (data[0] === 0x41) return this.#erase(Math.floor((address - START) / SECTOR_BYTES))
@@ -151,7 +164,10 @@ export class StandInDfuDevice implements UsbDevice {
 
   #write(at: number, data: Buffer): number {
     if (!data.every((_, index) => this.flash[at + index] === 0xff)) return ERR_WRITE
-    this.flash.set(data.map((byte, index) => (START + at + index === this.#options.flippedAddress ? byte ^ 1 : byte)), at)
+    this.flash.set(
+      data.map((byte, index) => (START + at + index === this.#options.flippedAddress ? byte ^ 1 : byte)),
+      at,
+    )
     return 0
   }
 

@@ -34,8 +34,12 @@ export class Workbench {
 
   static async start(): Promise<Workbench> {
     const bench = new Workbench()
-    const input = { main: "test/firmware/hostWithBoards.ts", manifestWorker: "src/host/firmware/manifestWorker.ts" }
-    await build({ configFile: "vite.host.config.ts", logLevel: "warn", build: { outDir: HOST_FOLDER, rollupOptions: { input } } })
+    const input = { main: "test/firmware/hostWithBoards.ts" }
+    await build({
+      configFile: "vite.host.config.ts",
+      logLevel: "warn",
+      build: { outDir: HOST_FOLDER, rollupOptions: { input } },
+    })
     const { origin, environment } = await bench.#startServer()
     await bench.#startServer()
     bench.app = await startApplication({
@@ -62,7 +66,10 @@ export class Workbench {
     const path = request.url ?? ""
     if (path === "/ask") {
       const [question, args] = deserialize(await buffer(request))
-      const outcome = await this.#tell(question, args).then(value => ({ value }), failure => ({ failure }))
+      const outcome = await this.#tell(question, args).then(
+        value => ({ value }),
+        failure => ({ failure }),
+      )
       return response.end(serialize(outcome))
     }
     this.requests.push(path)
@@ -75,10 +82,14 @@ export class Workbench {
   async #tell(question: string, [method, args]: [string, unknown[]]): Promise<unknown> {
     const device = this.dfuDevice
     if (question === "firmwareOrigin") return this.#origins[Number(this.untrusted)]
-    if (question === "serialPorts") return this.ports.map(path => ({ path, vendorId: "1209", manufacturer: "ArduPilot" }))
+    if (question === "serialPorts")
+      return this.ports.map(path => ({ path, vendorId: "1209", manufacturer: "ArduPilot" }))
     if (question === "usbDevices") {
       const mouse = { deviceId: "1-2", vendorId: 0x0483, productId: 0x5710 }
-      return [mouse, ...(device && !device.started ? [{ deviceId: "1-7", vendorId: 0x0483, productId: 0xdf11 }] : [])]
+      return [
+        mouse,
+        ...(device && !device.started ? [{ deviceId: "1-7", vendorId: 0x0483, productId: 0xdf11 }] : []),
+      ]
     }
     if (!device) throw new Error("No such device")
     const { productName, serialNumber, configuration } = device

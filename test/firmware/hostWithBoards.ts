@@ -21,15 +21,23 @@ globalThis.fetch = async (address, options) =>
   realFetch(String(address).replace(FIRMWARE_SERVER_ORIGIN, await ask("firmwareOrigin")), options)
 
 async function connect(): Promise<UsbDevice> {
-  const call = (name: string) => (...args: unknown[]) => ask("usb", name, args)
+  const call =
+    (name: string) =>
+    (...args: unknown[]) =>
+      ask("usb", name, args)
   return new Proxy(await ask("usbFacts"), {
     get: (facts, name: string) => (name in facts || name === "then" ? facts[name] : call(name)),
   })
 }
 
-const application = new DesktopStartup(readStartOptions(process.argv.slice(2), process.env, process.cwd()), "1.0.0", {
-  listSerialPorts: () => ask("serialPorts"),
-  listUsbDevices: async () => (await ask("usbDevices")).map((device: AttachedUsbDevice) => ({ ...device, connect })),
-})
+const application = new DesktopStartup(
+  readStartOptions(process.argv.slice(2), process.env, process.cwd()),
+  "1.0.0",
+  {
+    listSerialPorts: () => ask("serialPorts"),
+    listUsbDevices: async () =>
+      (await ask("usbDevices")).map((device: AttachedUsbDevice) => ({ ...device, connect })),
+  },
+)
 process.on("SIGTERM", () => void application.quit(0))
 await application.run()

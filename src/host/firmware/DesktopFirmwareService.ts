@@ -8,17 +8,23 @@ import { MAX_FIRMWARE_FILE_BYTES } from "../../firmware/images/limits"
 import { progressFilter } from "../../firmware/timing"
 import type { RequestHandlers } from "../bridge/answerRequest"
 import { isMainWindow } from "../bridge/senderChecks"
+import { NativeSerialTransport } from "../links/NativeSerialTransport"
 import type { NativeSocketManager } from "../links/NativeSocketManager"
 import { DfuDeviceChooser } from "./DfuDeviceChooser"
 import { FirmwareServer } from "./FirmwareServer"
 import { flashOverNativeSerial } from "./flashOverNativeSerial"
 import { readManifestInWorker } from "./manifestByBoard"
-import type { ListUsbDevices } from "./usbAccess"
+import { type ListUsbDevices, listUsbDevices } from "./usbAccess"
 import { whenGone } from "./whenGone"
 
 export type AttachedDevices = {
   readonly listSerialPorts: () => Promise<readonly NativeSerialPortInfo[]>
   readonly listUsbDevices: ListUsbDevices
+}
+
+export const MACHINE_DEVICES: AttachedDevices = {
+  listSerialPorts: NativeSerialTransport.listPorts,
+  listUsbDevices,
 }
 
 /** Beside the file that this code is built into. */

@@ -1,0 +1,60 @@
+// How long a large firmware takes through a serial port, and whether the host goes on carrying a vehicle's link while
+// it reads a manifest of the real one's size.
+import { monitorEventLoopDelay } from "node:perf_hooks"
+import { gzipSync } from "node:zlib"
+import { bench } from "vitest"
+import { flashOverNativeSerial } from "../src/host/firmware/flashOverNativeSerial"
+import { entriesOf, readManifestInWorker } from "../src/host/firmware/manifestByBoard"
+import { NativeSocketManager } from "../src/host/links/NativeSocketManager"
+import { StandInBootloader } from "../test/firmware/StandInBootloader"
+import { manifestAt } from "../test/firmware/samples"
+import { someBytes } from "../test/support/meetDisk"
+
+const ONCE = { iterations: 1, warmupIterations: 0, time: 0, warmupTime: 0 }
+const image = someBytes(2 * 1024 * 1024)
+
+bench(
+  "2 MB are flashed over a pseudo-terminal",
+  async () => {
+    const cable = await new StandInBootloader({ flashSize: image.length }).plugIn()
+    const request = { id: "firmware-bench", path: cable.path, image: { boardId: 1013, image } }
+    await flashOverNativeSerial(
+      new NativeSocketManager(),
+      request,
+      () => {},
+      new AbortController().signal,
+    ).finally(() => cable.close())
+  },
+  ONCE,
+)
+
+/** The sample's entries over and over, for 400 boards. */
+function largeManifest(): Buffer {
+  const text = manifestAt("https://firmware.example")
+  const rows = text.slice(text.indexOf("[") + 1, text.lastIndexOf("]"))
+  const copies = Array.from({ length: Math.ceil(100e6 / rows.length) }, (_, copy) =>
+    rows.replaceAll("1013", String(1000 + (copy % 400))),
+  )
+  return gzipSync(`{"firmware":[${copies}]}`)
+}
+
+const packed = largeManifest()
+
+bench(
+  "a manifest of 100 MB is read",
+  async () => {
+    const stalls = monitorEventLoopDelay({ resolution: 1 })
+    stalls.enable()
+    const manifest = await readManifestInWorker(
+      new URL("../dist/host/manifestWorker.js", import.meta.url),
+      packed,
+    )
+    const { entries } = entriesOf(manifest, 1013)
+    await new Promise(resolve => setTimeout(resolve, 5))
+    stalls.disable()
+    console.log(
+      `${entries.length} builds for one board; the host's longest stall: ${(stalls.max / 1e6).toFixed(0)} ms`,
+    )
+  },
+  ONCE,
+)

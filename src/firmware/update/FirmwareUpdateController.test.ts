@@ -1,0 +1,196 @@
+import { expect, test, vi } from "vitest"
+import { manifestAt, sample } from "../../../test/firmware/samples"
+import { COPTER_4_6_0, makeMatekH743, restartsAsked } from "../../../test/firmware/scriptedBoard"
+import { linkVehicle } from "../../../test/support/meetVehicle"
+import { readFileMessage } from "../../../test/vehicle/files"
+import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
+import { FIRMWARE_SERVER_ORIGIN } from "../../basics/outsideAddresses"
+import type { DesktopBridge } from "../../contracts/desktop"
+import { createBrowserPlatform } from "../../shell/platform/createBrowserPlatform"
+import { parseFirmwareManifest } from "../builds/manifest"
+import { createFirmwareWorkflow } from "../createFirmwareWorkflow"
+import { DownloadCache } from "./DownloadCache"
+
+const OLD_FILE = Uint8Array.of(1, 2, 3)
+
+async function meetBoard({ usb = false, ...options }: VehicleOptions & { usb?: boolean } = {}) {
+  const { entries } = parseFirmwareManifest(manifestAt(FIRMWARE_SERVER_ORIGIN))
+  const server = {
+    list: vi.fn(async () => ({ entries, releaseTypes: [] })),
+    download: vi.fn(async (address: string) => sample(address.slice(address.lastIndexOf("/") + 1))),
+  }
+  const platform = {
+    ...createBrowserPlatform(),
+    getDesktopBridge: () => ({ firmware: server }) as unknown as DesktopBridge,
+  }
+  const { session: firmware } = createFirmwareWorkflow(platform, async () => firmware.detach())
+  const { clock, vehicle, runtime } = await linkVehicle({
+    ...COPTER_4_6_0,
+    files: { "/ardupilot.abin": OLD_FILE },
+    ...options,
+  })
+  makeMatekH743(vehicle)
+  firmware.attach(runtime, usb)
+  firmware.setActive(true)
+  await Promise.all([
+    runtime.requestParameterList({ strategy: "parameter-protocol" }),
+    clock.passAsync(4000, 10),
+  ])
+  /** The failure's text, or none. */
+  const finish = async (operation: Promise<void>) =>
+    (await Promise.all([operation.then(() => "", String), clock.passAsync(10_000, 5)]))[0]
+  const download = () => firmware.downloadBuild(firmware.getSnapshot().builds[0]?.url ?? "")
+  return { clock, vehicle, firmware, server, finish, download }
+}
+
+type Board = Awaited<ReturnType<typeof meetBoard>>
+
+test.each<[string, Parameters<typeof meetBoard>[0], string]>([
+  ["an old copter on a radio", {}, "Copter sd V4.6.3"],
+  ["a copter that is up to date, on USB", { version: [4, 6, 3, 255], usb: true }, "Copter usb undefined"],
+  ["a helicopter", { parameters: { FRAME_CLASS: 6 } }, "Heli sd V4.6.3"],
+  ["a submarine", { type: 12 }, "Copter sd undefined"],
+])("chooses and offers what suits %s", async (_name, options, expected) => {
+  const { firmware } = await meetBoard(options)
+  const { target, vehicle, mode, update } = firmware.getSnapshot()
+  expect([target?.name, `${vehicle} ${mode} ${update?.version}`]).toEqual(["MatekH743", expected])
+})
+
+test("asks once for a board that has no builds, and drops an update that is found after the link has ended", async () => {
+  const { clock, firmware, server } = await meetBoard()
+  server.list.mockClear().mockResolvedValueOnce({ entries: [], releaseTypes: [] })
+  firmware.configure({ target: " pixhawk6x " })
+  await clock.passAsync(3000, 10)
+  expect(server.list).toHaveBeenCalledOnce()
+  const checked = firmware.checkUpdate()
+  firmware.detach()
+  await checked
+  expect(firmware.getSnapshot()).toMatchObject({ update: undefined, current: { name: "MatekH743" } })
+})
+
+const [WRITE_FILE, BURST_READ] = [7, 15]
+const duringUpload = ({ vehicle }: Board, happen: () => void) =>
+  vehicle.whenHearing("FILE_TRANSFER_PROTOCOL", {
+    where: said => readFileMessage(said).operation === WRITE_FILE && [happen()].length === 0,
+  })
+
+test.each<[string, (board: Board) => unknown, string]>([
+  [
+    "a wrong read-back",
+    ({ vehicle }) =>
+      vehicle.whenHearing("FILE_TRANSFER_PROTOCOL", {
+        where: said =>
+          readFileMessage(said).operation === BURST_READ &&
+          !vehicle.files.get("/ardupilot-upload.tmp")?.fill(0, 200, 201),
+      }),
+    "SD 卡回读与固件内容不一致",
+  ],
+  ["a lost link", board => duringUpload(board, () => board.vehicle.hangUp()), "Error"],
+  [
+    "arming",
+    board =>
+      duringUpload(board, () => board.vehicle.say("HEARTBEAT", { type: 2, autopilot: 3, base_mode: 209 })),
+    "飞控已解锁",
+  ],
+  [
+    "a folder in the way",
+    ({ vehicle }) => vehicle.directories.add("/ardupilot-upload.tmp"),
+    "升级目标路径不是文件",
+  ],
+])(
+  "after %s, the old file on the SD card is untouched and no restart is asked for",
+  async (_name, mishap, failure) => {
+    const board = await meetBoard()
+    await board.download()
+    mishap(board)
+    expect(await board.finish(board.firmware.flash({ confirmed: true }))).toContain(failure)
+    expect([board.vehicle.files.get("/ardupilot.abin"), restartsAsked(board.vehicle)]).toEqual([OLD_FILE, []])
+    expect(board.firmware.getSnapshot()).toMatchObject({ busy: "", notice: "", sdReady: true })
+  },
+)
+
+test("a refused restart says that the file is in place", async () => {
+  const { vehicle, firmware, download, finish } = await meetBoard()
+  await download()
+  vehicle.onCommand(246, 4)
+  expect(await finish(firmware.flash({ confirmed: true }))).toContain("再次上电可能触发升级")
+})
+
+test("a build for another board with the same id doesn't go onto the SD card", async () => {
+  const { clock, vehicle, firmware, download } = await meetBoard()
+  vehicle.text("MatekH743-bdshot 00280030 3335510E 39363634")
+  await clock.passAsync(100, 10)
+  await download()
+  await expect(firmware.flash({ confirmed: true })).rejects.toThrow("必须匹配当前飞控准确型号")
+})
+
+test("the user's own file passes for an official build only if it holds the same image", async () => {
+  const { firmware } = await meetBoard()
+  const other = JSON.stringify({ board_id: 1013, image: "eJxjZGJmAQAAGAAL" })
+  await firmware.loadFile("own.apj", Buffer.from(other))
+  await firmware.probeSd("")
+  expect(firmware.getSnapshot()).toMatchObject({
+    sdReady: false,
+    sdStatus: expect.stringContaining("镜像不一致"),
+  })
+  expect(firmware.getSnapshot().loaded).not.toHaveProperty("source")
+  await firmware.loadFile("own.apj", sample("arducopter.apj"))
+  await firmware.probeSd("")
+  expect(firmware.getSnapshot()).toMatchObject({ sdReady: true, loaded: { version: "V4.8.0-dev" } })
+})
+
+test("fetches the form that the mode needs, each once, and only official files for its own vehicles", async () => {
+  const { firmware, server, download } = await meetBoard({ usb: true })
+  for (const mode of ["usb", "dfu", "sd", "dfu"] as const) {
+    firmware.configure({ mode })
+    await download()
+  }
+  expect(firmware.getSnapshot()).toMatchObject({ cache: { count: 3 }, loaded: { kind: "hex", size: 1325 } })
+  const [build] = firmware.getSnapshot().builds
+  for (const url of [
+    `${FIRMWARE_SERVER_ORIGIN}.example/Copter/a.apj`,
+    `${FIRMWARE_SERVER_ORIGIN}/Copter/../Sub/a.apj`,
+  ]) {
+    server.list.mockResolvedValueOnce({ entries: build ? [{ ...build, url }] : [], releaseTypes: [] })
+    await firmware.refreshBuilds()
+    await expect(download()).rejects.toThrow("仅允许官方")
+  }
+  expect(server.download).toHaveBeenCalledTimes(3)
+})
+
+test.each([
+  ["bootloader", 0, "", false],
+  ["bootloader", 4, "Error", false],
+  ["reboot", 4, "Error", true],
+  ["reset", 4, "参数已请求恢复默认，但重启未确认", true],
+] as const)(
+  "the command %s, answered with %i, ends with %j; still connected: %s",
+  async (kind, result, failure, connected) => {
+    const { vehicle, firmware, finish } = await meetBoard({ usb: true })
+    vehicle.onCommand(246, result)
+    const outcome = await finish(firmware.command(kind, true))
+    expect([failure ? outcome.includes(failure) : outcome === "", firmware.getSnapshot().connected]).toEqual([
+      true,
+      connected,
+    ])
+  },
+)
+
+test("refuses what would cut a radio link for good, or take a port that is in use", async () => {
+  const onRadio = await meetBoard()
+  expect(() => onRadio.firmware.configure({ mode: "usb" })).toThrow("非 USB 连接仅支持 SD 卡升级。")
+  await expect(onRadio.firmware.command("dfu", true)).rejects.toThrow("该入口仅用于 USB 连接")
+  const { firmware, download } = await meetBoard({ usb: true })
+  await download()
+  await expect(firmware.flash({ confirmed: true })).rejects.toThrow("请先点击“进入 Bootloader”")
+  firmware.detach()
+  firmware.configure({ mode: "dfu" })
+  await expect(firmware.flash({ confirmed: true })).rejects.toThrow("请确认清除全部配置")
+})
+
+test("the cache gives up its oldest files for a new one, and takes none that is too large", () => {
+  const cache = new DownloadCache()
+  for (const [address, mib] of Object.entries({ a: 60, b: 60, c: 10, d: 70 }))
+    cache.add(address, new Uint8Array(mib * 2 ** 20))
+  expect([..."abcd"].filter(address => cache.get(address))).toEqual(["b", "c"])
+})
