@@ -9,8 +9,8 @@ import { NativeSocketManager } from "../src/host/links/NativeSocketManager"
 import { StandInBootloader } from "../test/firmware/StandInBootloader"
 import { manifestAt } from "../test/firmware/samples"
 import { someBytes } from "../test/support/meetDisk"
+import { ONCE } from "./pageLoad"
 
-const ONCE = { iterations: 1, warmupIterations: 0, time: 0, warmupTime: 0 }
 const image = someBytes(2 * 1024 * 1024)
 
 bench(

@@ -104,9 +104,10 @@ export type Controllers = {
 }
 
 export function createControllers(platform = createBrowserPlatform()): Controllers {
-  const firmware = createFirmwareWorkflow(platform, async () =>
-    globalThis.corvaneLive?.disconnect(false, true),
-  )
+  const firmware = createFirmwareWorkflow(platform, async () => {
+    dispatchEvent(new Event("corvane:link-released"))
+    await globalThis.corvaneLive?.disconnect(false, true)
+  })
   return {
     serialConfiguration: new SerialConfigurationController(),
     networkConfiguration: new NetworkConfigurationController(),

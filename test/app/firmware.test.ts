@@ -8,7 +8,7 @@ import { holdsOnly, sample, samplePath } from "../firmware/samples"
 import { COPTER_4_6_0, makeMatekH743, restartsAsked } from "../firmware/scriptedBoard"
 import { Workbench } from "../firmware/Workbench"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
-import { listenTcp } from "../vehicle/sockets"
+import { connectVehicle } from "./user"
 
 let bench: Workbench
 const endings: (() => unknown)[] = []
@@ -60,15 +60,7 @@ const stopsInMidWrite = (board: StandInBootloader) =>
 
 test("a newer firmware is announced, listed, and placed on the SD card over a link that loses messages", async () => {
   const vehicle = makeMatekH743(new ScriptedVehicle({ ...COPTER_4_6_0, files: { "/ardupilot.abin": "old" } }))
-  const { port, close } = await listenTcp(vehicle)
-  endings.push(close, () => vehicle.close())
-  await at("[data-page=settings]").waitFor()
-  await bench.app.page.getByLabel("连接方式").selectOption("tcp")
-  await bench.app.page.getByRole("button", { name: "连接设置" }).click()
-  await bench.app.page.getByLabel("目标主机地址").fill("127.0.0.1")
-  await bench.app.page.getByLabel("目标端口").fill(String(port))
-  await press("完成")
-  await at("#connect").click()
+  endings.push(await connectVehicle(bench.app.page, vehicle))
   await bench.app.page.getByTitle("发现 MatekH743 新版固件 V4.6.3").click()
 
   const builds = at("#fw-build option")
@@ -93,6 +85,7 @@ test("a newer firmware is announced, listed, and placed on the SD card over a li
   expect(onCardAtRestart && Buffer.from(onCardAtRestart)).toEqual(sample("arducopter.abin"))
   expect(restartsAsked(vehicle)).toEqual([3])
   await says(".page-head", "当前未连接")
+  expect(await at("#link-status").textContent()).toBe("未连接")
 })
 
 test("over USB, the page and the link are held; after a pulled cable or a page that went, the next attempt succeeds", async () => {

@@ -1,8 +1,9 @@
 // The firmware screen: hands what the user does to the controller, one action at a time, and watches for ports.
 import "./firmware.css"
 import type { PageView } from "../../contracts/pages"
+import { askInSession } from "../../editing/askInSession"
 import { browserScheduler } from "../../runtime/browserScheduler"
-import { createScreen, type Screen, type ScreenActions, takeChosenFile } from "../../ui/kit"
+import { createScreen, dialogs, type Screen, type ScreenActions, takeChosenFile } from "../../ui/kit"
 import type { FirmwareChannel, FirmwareVehicle } from "../builds/filterFirmwareBuilds"
 import type { FirmwareFiles } from "../FirmwareFiles"
 import type { FirmwareChoice, FirmwareUpdateController } from "../update/FirmwareUpdateController"
@@ -10,7 +11,7 @@ import type { FirmwareCommand, FirmwareMode, FirmwareSnapshot } from "../update/
 import { isHexFile } from "../update/readFirmwareFile"
 import { type FirmwareView, firmwarePage } from "./firmwarePage"
 import { PortPicker } from "./PortPicker"
-import { COMMAND_QUESTIONS, flashQuestion } from "./questions"
+import { COMMAND_QUESTIONS, flashQuestion, type Question } from "./questions"
 
 const PORT_REFRESH_MS = 1500
 
@@ -155,17 +156,17 @@ class FirmwarePage {
   }
 
   async #command(kind: FirmwareCommand): Promise<void> {
-    // The answer holds for the vehicle that was there when the question was asked.
-    const { check } = this.#firmware.capture()
-    if (!(await this.screen.ask(...COMMAND_QUESTIONS[kind]))) return
-    check()
-    await this.#firmware.command(kind, true)
+    if (await this.#ask(COMMAND_QUESTIONS[kind])) await this.#firmware.command(kind, true)
+  }
+
+  #ask([text, options]: Question): Promise<boolean> {
+    return askInSession(this.#firmware, this.screen, signal => dialogs.confirm(text, { ...options, signal }))
   }
 
   /** Over DFU, the tick is the question. */
   async #flash(): Promise<void> {
     const view = this.#view()
-    if (view.mode !== "dfu" && !(await this.screen.ask(...flashQuestion(view)))) return
+    if (view.mode !== "dfu" && !(await this.#ask(flashQuestion(view)))) return
     await this.#firmware.flash({ confirmed: true, eraseConfirmed: view.eraseConfirmed })
   }
 }

@@ -145,7 +145,7 @@ function firmwareCard(view: FirmwareView): Markup {
       ${field("发布通道", "fw-channel", selectField(CHANNELS, { id: "fw-channel", value: channel, disabled }))}
       ${buildChoice(view)}
     </div>`,
-    loadedBox(view),
+    html`<div class="fw-file">${loadedBox(view)}<p class="hint">APJ 升级 / 含 Bootloader 的 HEX 完整刷写</p></div>`,
     html`<datalist id="fw-targets">${view.targets.map(({ name, boardId }) => html`<option value="${name}">Board ID ${boardId}</option>`)}</datalist>`,
   )
 }
@@ -191,8 +191,7 @@ function localFiles({ cache, locked: disabled }: FirmwareView): Markup {
       ${fileChooser("导入本地固件", { id: "fw-file", accept: ".apj,.hex", icon: "folder", disabled })}
       ${button("清理固件缓存", { id: "fw-clear", icon: "trash", disabled })}
       <p id="fw-cache">${cache.count > 0 && `${cache.count} 个缓存 · ${(cache.bytes / 2 ** 20).toFixed(1)} MiB`}</p>
-    </div>
-    <p>APJ 升级 / 含 Bootloader 的 HEX 完整刷写</p>`
+    </div>`
 }
 
 // ---- The way to write it

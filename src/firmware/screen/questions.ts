@@ -3,7 +3,7 @@ import type { ConfirmOptions } from "../../contracts/pages"
 import { vehicleTypeOf } from "../builds/filterFirmwareBuilds"
 import type { FirmwareCommand, FirmwareSnapshot } from "../update/firmwareState"
 
-type Question = readonly [text: string, options: ConfirmOptions]
+export type Question = readonly [text: string, options: ConfirmOptions]
 
 const GO_ON = { title: "飞控操作", confirmLabel: "继续" }
 

@@ -92,6 +92,7 @@ export class ConnectionBar {
     tools.addEventListener("focusin", event => isList(event) && refresh())
     tools.addEventListener("pointerdown", event => isList(event) && refresh())
     addEventListener("focus", refresh)
+    addEventListener("corvane:link-released", () => this.link.hearRelease())
     addEventListener("corvane:mass-storage-accepted", event => {
       const text = event instanceof CustomEvent ? event.detail : undefined
       if (typeof text === "string") this.link.hearMassStorage(text)

@@ -104,11 +104,16 @@ export class LinkMachine {
     if (this.#state !== "failed") this.failure = ""
   }
 
-  hearMassStorage(text: string): void {
+  /** A screen is about to end the link, or has sent the vehicle away: that is no loss. */
+  hearRelease(): void {
     this.#turns.begin()
     this.#leaving = true
-    this.massStorage = text
     this.#enter("offline")
+  }
+
+  hearMassStorage(text: string): void {
+    this.massStorage = text
+    this.hearRelease()
     this.#ports.onChange()
   }
 
