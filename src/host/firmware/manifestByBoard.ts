@@ -1,6 +1,6 @@
 // The manifest unpacks to over a hundred megabytes, and reading those takes seconds, in which the host could not
-// carry a vehicle's link. So a thread of its own reads it, and hands back one text for each board: texts cross
-// between threads in no time, which a hundred thousand records don't.
+// carry a vehicle's link. So a thread of its own reads it, and hands back one block of bytes for each board:
+// bytes change threads without being copied, which a hundred thousand records don't.
 import { Worker } from "node:worker_threads"
 import { gunzipSync } from "node:zlib"
 import type { FirmwareManifestEntry } from "../../contracts/desktop"
@@ -8,10 +8,11 @@ import { parseFirmwareManifest } from "../../firmware/builds/manifest"
 import { MAX_MANIFEST_BYTES } from "../../firmware/images/limits"
 
 /** A board's entries as JSON, by its id. */
-export type ManifestByBoard = ReadonlyMap<number, string>
+export type ManifestByBoard = ReadonlyMap<number, Uint8Array<ArrayBuffer>>
 
 export function entriesOf(manifest: ManifestByBoard, boardId: number): { entries: FirmwareManifestEntry[] } {
-  return { entries: JSON.parse(manifest.get(boardId) ?? "[]") }
+  const json = manifest.get(boardId)
+  return { entries: json ? JSON.parse(new TextDecoder().decode(json)) : [] }
 }
 
 export function readManifest(packed: Uint8Array): ManifestByBoard {
@@ -24,7 +25,9 @@ export function readManifest(packed: Uint8Array): ManifestByBoard {
     entries.push(entry)
     boards.set(entry.boardId, entries)
   }
-  return new Map([...boards].map(([boardId, entries]) => [boardId, JSON.stringify(entries)]))
+  return new Map(
+    [...boards].map(([boardId, entries]) => [boardId, new TextEncoder().encode(JSON.stringify(entries))]),
+  )
 }
 
 /** `script` is the built manifestWorker.ts. The thread ends with its answer, and its memory is free again. */

@@ -2,4 +2,8 @@
 import { parentPort, workerData } from "node:worker_threads"
 import { readManifest } from "./manifestByBoard"
 
-parentPort?.postMessage(readManifest(workerData))
+const manifest = readManifest(workerData)
+parentPort?.postMessage(
+  manifest,
+  [...manifest.values()].map(json => json.buffer),
+)
