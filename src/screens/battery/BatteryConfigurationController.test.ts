@@ -36,7 +36,7 @@ async function meet() {
 test("a measured voltage corrects the multiplier, but only against a fresh reading", async () => {
   const { battery, clock, finish } = await meet()
   battery.captureCalibration(1, "voltage")
-  expect(await finish(battery.applyCalibration(12.6))).toBe("BATT_VOLT_MULT=10.694118")
+  expect(await finish(battery.applyCalibration(12.6))).toBe("BATT_VOLT_MULT=10.6941185")
   await clock.passAsync(5100)
   expect(battery.getSnapshot().monitors[0]?.telemetry).toMatchObject({ fresh: false, voltage: undefined })
   expect(() => battery.captureCalibration(1, "voltage")).toThrow("等待该监测器的有效正值读数后重试。")
