@@ -296,7 +296,8 @@ export class FirmwareUpdateController extends VehicleController<
 
   /** A file of the user's own passes for the build only once it has proved to hold the same image. */
   async #probeSdImage(loaded: LoadedApj, entry: FirmwareManifestEntry): Promise<void> {
-    if (loaded.extf) throw new Error("此镜像无法验证 SD 升级兼容性。")
+    // An .abin file has no place for what belongs into external flash.
+    if (loaded.extf) return this.update({ sdStatus: "未确认 SD 升级支持：此镜像无法验证 SD 升级兼容性。" })
     this.update({ sdBytes: undefined, sdStatus: "正在检测官方 ABIN" })
     await this.#useDownload(abinAddress(entry.url), sdBytes => {
       const image = verifyAbin(sdBytes, this.#host.decode, this.#host.md5)
