@@ -12,6 +12,6 @@ export default defineConfig({
     outDir: resolve("web/dist-corvane"),
     emptyOutDir: true,
     target: "chrome120",
-    rollupOptions: { input: [resolve("src/shell/index.html"), resolve("src/shell/corvane.html")] },
+    rollupOptions: { input: ["index", "corvane", "video"].map(page => resolve(`src/shell/${page}.html`)) },
   },
 })

@@ -33,6 +33,8 @@ async function installPrograms() {
       ...(findBrowser() ? [] : ["chromium", "chromium-l10n"]),
       // Knows which serial ports there are. Every desktop has it, but not every container.
       ...(hasCommand("udevadm") ? [] : ["udev"]),
+      // Decodes the streams of cameras. The application starts without it.
+      ...(hasCommand("ffmpeg") ? [] : ["ffmpeg"]),
       // Shows the dialogs for files and folders.
       ...(!hasDisplay() || hasCommand("zenity") || hasCommand("kdialog") ? [] : ["zenity"]),
     ]

@@ -20,6 +20,9 @@ export const FEEDBACK_SERVICE_ORIGIN: string = ""
  */
 export const SERVICE_ORIGIN: string = ""
 
+/** The two origins of the site that serves the interface to plain browsers. Its pages may use the video relay. */
+export const BROWSER_EDITION_ORIGINS: readonly string[] = ["", ""]
+
 export const FEEDBACK_PATH = "/Configurator/api/feedback"
 
 /** A code host shows each file on a page of one host, and serves the file itself from another. */

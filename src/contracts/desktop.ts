@@ -2,6 +2,7 @@
 // The host puts `nimbrelDesktop` on the page before any script of the page runs. In a plain browser it is
 // missing, and only what needs it is left out. Records are copied on their way, never shared, and a failed
 // call rejects with an Error whose message is the host's own sentence.
+import type { VideoStreamConfig } from "../basics/videoStreamConfig"
 import type { TransportStatus } from "./link"
 import type { UsbDeviceFacts, UsbResult, UsbSetup } from "./usb"
 
@@ -118,19 +119,11 @@ export type VideoBridge = {
   readonly setAlwaysOnTop: (onTop: boolean) => Promise<boolean>
 }
 
-export type VideoStreamConfig = {
-  readonly id: string
-  readonly name: string
-  readonly url: string
-  readonly enabled: boolean
-  /** Also shown on the flight overview, at x and y in the overlay's size. */
-  readonly overview: boolean
-  readonly width: number
-  readonly height: number
-  readonly x: number
-  readonly y: number
-  readonly overlayWidth: number
-  readonly overlayHeight: number
+/** What the relay tells a player between the pictures. After any but "connecting" it closes the connection. */
+export type VideoRelayStatus = {
+  readonly type: "status"
+  readonly state: "connecting" | "error" | "denied" | "invalid"
+  readonly message: string
 }
 
 export type VideoRelayEndpoint = {

@@ -6,7 +6,6 @@ import { BridgeServer } from "./bridge/BridgeServer"
 import { fileServices } from "./files/fileServices"
 import { finishReplacing } from "./files/replaceFile"
 import { desktopFirmwareService, MACHINE_DEVICES } from "./firmware/DesktopFirmwareService"
-import { laterServices } from "./laterServices"
 import { NativeSocketManager } from "./links/NativeSocketManager"
 import { socketBridgeService } from "./links/SocketBridgeService"
 import { mapTileProxy } from "./maps/MapTileProxy"
@@ -14,9 +13,10 @@ import { SingleInstance } from "./SingleInstance"
 import type { StartOptions } from "./startOptions"
 import { openInSystemBrowser, openWithSystem, showInFileBrowser } from "./system/openWithSystem"
 import { UpdateController, updateService } from "./updates/UpdateController"
+import { VideoService } from "./video/VideoService"
 import { type LocalWebHost, startLocalWebHost } from "./web/LocalWebHost"
 import { ChromiumShell } from "./window/ChromiumShell"
-import type { DesktopShell, DesktopWindow } from "./window/DesktopShell"
+import type { DesktopShell, DesktopWindow, WindowOptions } from "./window/DesktopShell"
 
 const MAIN_WINDOW = {
   title: "Corvane Configurator",
@@ -33,6 +33,7 @@ export class DesktopStartup {
   readonly #options: StartOptions
   readonly #version: string
   readonly #sockets = new NativeSocketManager()
+  readonly #video: VideoService
   readonly #bridge: BridgeServer
   #instance: SingleInstance | undefined
   #webHost: LocalWebHost | undefined
@@ -44,8 +45,9 @@ export class DesktopStartup {
   constructor(options: StartOptions, version: string, devices = MACHINE_DEVICES) {
     this.#options = options
     this.#version = version
+    this.#video = new VideoService(options, window => this.#openWindow(window))
     this.#bridge = new BridgeServer({
-      ...laterServices,
+      ...this.#video.handlers(),
       ...mapTileProxy(options.serviceOrigin),
       ...desktopFirmwareService(this.#sockets, devices),
       ...socketBridgeService(this.#sockets, devices.listSerialPorts),
@@ -70,10 +72,12 @@ export class DesktopStartup {
   async quit(exitCode: number): Promise<void> {
     if (this.#quitting) return
     this.#quitting = true
+    // At once, since a decoder may have to be killed.
+    const video = this.#video.close()
     await Promise.race([this.#disconnectPage(), new Promise(resolve => setTimeout(resolve, LAST_WORDS_MS))])
     // The links go after the browser: a page that is closing may still be sending the stop of a motor.
     const links = Promise.resolve(this.#shell?.close()).finally(() => this.#sockets.closeAll())
-    const closing = [this.#webHost?.close(), links, this.#updates?.close(), finishReplacing()]
+    const closing = [this.#webHost?.close(), links, video, this.#updates?.close(), finishReplacing()]
     const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
     await Promise.race([Promise.allSettled(closing), deadline])
     await this.#instance?.release()
@@ -121,7 +125,6 @@ export class DesktopStartup {
       { executable, profileFolder, headless, debuggingPort: developerTools },
       {
         onLastWindowClosed: () => {
-          this.#mainWindow = undefined
           // On macOS an application stays until the user quits it.
           if (process.platform !== "darwin") void this.quit(0)
         },
@@ -152,10 +155,21 @@ export class DesktopStartup {
   }
 
   async #createMainWindow(): Promise<void> {
-    if (!this.#shell) return
     const address = this.#options.developmentServer ?? `${this.#webHost?.url}/corvane.html`
-    this.#mainWindow = this.#shell.openWindow({ ...MAIN_WINDOW, address: new URL(address).href })
-    this.#updates = this.#attachUpdates(await this.#mainWindow)
+    this.#mainWindow = this.#openWindow({ ...MAIN_WINDOW, address: new URL(address).href })
+    // The video window may keep the application alive, and a second start then opens the main window again.
+    const forget = () => {
+      this.#mainWindow = undefined
+    }
+    this.#mainWindow.catch(forget)
+    const window = await this.#mainWindow
+    window.onClosed(forget)
+    this.#updates = this.#attachUpdates(window)
+  }
+
+  async #openWindow(options: WindowOptions): Promise<DesktopWindow> {
+    if (!this.#shell) throw new Error("The application has not started yet.")
+    return this.#shell.openWindow(options)
   }
 
   #attachUpdates(window: DesktopWindow): UpdateController {

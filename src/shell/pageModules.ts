@@ -189,7 +189,18 @@ export const PAGE_MODULES: readonly PageModule[] = [
       return new PositioningScreen(live.positioningAdapter)
     },
   },
-  { name: "视频流", global: "corvaneVideoUI", pages: ["video"] },
+  {
+    name: "视频流",
+    global: "corvaneVideoUI",
+    pages: ["video"],
+    load: async () => {
+      const { videoReady, mountVideoModule, unmountVideoModule } = await import(
+        "../screens/video/videoModule"
+      )
+      await videoReady
+      return { mount: root => void mountVideoModule(root), unmount: unmountVideoModule }
+    },
+  },
   {
     name: "反馈",
     global: "corvaneFeedbackUI",

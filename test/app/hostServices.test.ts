@@ -80,6 +80,7 @@ test("offers an update by itself, but downloads nothing while a vehicle is conne
 })
 
 test("asks for the log folder once, and saves recordings there", async () => {
+  await app.page.waitForFunction(() => corvaneLive?.tlogRecording.getSnapshot().connected)
   for (const _recording of [1, 2]) {
     await app.page.evaluate(() => corvaneLive?.tlogRecording.start())
     await app.page.waitForFunction(() => corvaneLive?.tlogRecording.getSnapshot().frames)

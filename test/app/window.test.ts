@@ -30,9 +30,9 @@ test("shows the interface, whose page reaches the host", async () => {
   expect(await app.page.evaluate(() => nimbrelDesktop?.listSerialPorts())).toBeInstanceOf(Array)
 })
 
-test("fails with a clear sentence where a service is still missing", async () => {
-  const loading = app.page.evaluate(() => nimbrelDesktop?.video.load())
-  await expect(loading).rejects.toThrow("此版本尚不支持视频流。")
+test("fails with the host's own sentence where a service refuses", async () => {
+  const asking = app.page.evaluate(() => nimbrelDesktop?.video.setAlwaysOnTop(false))
+  await expect(asking).rejects.toThrow("只有独立视频窗口可以更改置顶。")
 })
 
 test("keeps its page when a link leads to a web site, and opens new windows outside", async () => {

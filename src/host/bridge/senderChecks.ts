@@ -16,4 +16,13 @@ export function requireOwnAddress(sender: BridgeSender, refusal: string): void {
   if (!isAtOwnAddress(sender)) throw new Error(refusal)
 }
 
+/** Puts a check of the sender before the services that are handed to the result. */
+export function onlyFor(isAllowed: (sender: BridgeSender) => boolean, refusal: string) {
+  return <Args extends unknown[], Answer>(serve: (sender: BridgeSender, ...args: Args) => Promise<Answer>) =>
+    async (sender: BridgeSender, ...args: Args): Promise<Answer> => {
+      if (!isAllowed(sender)) throw new Error(refusal)
+      return serve(sender, ...args)
+    }
+}
+
 const withoutFragment = (address: string): string => address.replace(/#.*$/s, "")

@@ -1,8 +1,7 @@
 // The files that the host keeps for the main window: logs, the script library and parameter snapshots.
 import { join } from "node:path"
 import type { RequestHandlers } from "../bridge/answerRequest"
-import type { BridgeSender } from "../bridge/BridgeSender"
-import { requireMainWindow } from "../bridge/senderChecks"
+import { isMainWindow, onlyFor } from "../bridge/senderChecks"
 import { showFileDialog } from "../system/showFileDialog"
 import { documentsFolder, downloadsFolder } from "../system/userFolders"
 import { fetchLuaSource } from "./fetchLuaSource"
@@ -16,30 +15,22 @@ export function fileServices(userData: string): RequestHandlers {
   )
   const library = new LuaLibraryStore(join(userData, "lua-library.json"))
   const snapshots = new SnapshotFileService({ documents: documentsFolder(), userData }, showFileDialog)
-  const forLogs = mainWindowOnly("仅主窗口可以保存日志。")
-  const forLibrary = mainWindowOnly("仅主窗口可以访问脚本库。")
-  const forSnapshots = mainWindowOnly("仅主窗口可以访问快照文件。")
+  const forLogs = onlyFor(isMainWindow, "仅主窗口可以保存日志。")
+  const forLibrary = onlyFor(isMainWindow, "仅主窗口可以访问脚本库。")
+  const forSnapshots = onlyFor(isMainWindow, "仅主窗口可以访问快照文件。")
   return {
     "logs.getDirectory": forLogs(() => logs.get()),
     "logs.chooseDirectory": forLogs(() => logs.select()),
-    "logs.save": forLogs((name, bytes) => logs.save(name, bytes)),
+    "logs.save": forLogs((_sender, name, bytes) => logs.save(name, bytes)),
     "luaLibrary.load": forLibrary(() => library.load()),
-    "luaLibrary.save": forLibrary(text => library.save(text)),
-    "luaLibrary.fetchSource": forLibrary(address => fetchLuaSource(address)),
+    "luaLibrary.save": forLibrary((_sender, text) => library.save(text)),
+    "luaLibrary.fetchSource": forLibrary((_sender, address) => fetchLuaSource(address)),
     openSnapshotFile: forSnapshots(() => snapshots.open()),
-    saveSnapshotLibrary: forSnapshots(request =>
+    saveSnapshotLibrary: forSnapshots((_sender, request) =>
       snapshots.saveJsonWithDialog(request, "nimbrel-snapshot-library.json"),
     ),
-    saveSnapshotBackup: forSnapshots(request =>
+    saveSnapshotBackup: forSnapshots((_sender, request) =>
       snapshots.saveJsonWithDialog(request, "nimbrel-snapshot.json"),
     ),
   }
-}
-
-function mainWindowOnly(refusal: string) {
-  return <Args extends unknown[], Answer>(serve: (...args: Args) => Promise<Answer>) =>
-    async (sender: BridgeSender, ...args: Args): Promise<Answer> => {
-      requireMainWindow(sender, refusal)
-      return serve(...args)
-    }
 }

@@ -7,7 +7,9 @@ import { BrowserProcess, type BrowserSettings, type WindowFrame, windowArguments
 import { ChromiumWindow, type WindowSetup } from "./ChromiumWindow"
 import type { DesktopShell, DesktopWindow, ShellEvents, WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
+import { setWindowBounds } from "./windowBounds"
 
+type Target = { readonly targetId: string; readonly url: string; readonly openerId?: string }
 type OpenedPage = { readonly session: DevToolsSession; readonly sessionId: string; readonly targetId: string }
 
 export class ChromiumShell implements DesktopShell {
@@ -18,6 +20,8 @@ export class ChromiumShell implements DesktopShell {
   readonly #awaited = new Map<string, (page: OpenedPage) => void>()
   /** By debugging session. */
   readonly #windows = new Map<string, ChromiumWindow>()
+  /** By debugging session, for pages that are no windows of their own. */
+  readonly #onDetached = new Map<string, () => void>()
   #browser: BrowserProcess | undefined
   #closing = false
 
@@ -37,6 +41,7 @@ export class ChromiumShell implements DesktopShell {
     // The window begins with an empty page of the same origin, which tells us by its address that it is ours.
     const address = new URL(`${OPENING_PATH}?${randomUUID()}`, options.address).href
     const opened = new Promise<OpenedPage>(resolve => this.#awaited.set(address, resolve))
+    const isFirst = !this.#browser
     const browser = await this.#askForWindow({ address, width: options.width, height: options.height })
     const browserEnd = browser.ended.then(({ reason }) => {
       throw new Error(`The browser ended before its window opened (${reason}).`)
@@ -45,7 +50,13 @@ export class ChromiumShell implements DesktopShell {
     const window = new ChromiumWindow(session, targetId, options)
     this.#windows.set(sessionId, window)
     const setup = { options, script: this.#script, onWebLink: this.#events.onWebLink, version: this.#version }
-    await Promise.race([window.load(setup), browserEnd])
+    const closed = new Promise<never>((_resolve, reject) => {
+      window.onClosed(() => reject(new Error("窗口已关闭。")))
+    })
+    // A running browser ignores the size that it is asked for. It refuses for a window that it opens maximised.
+    const { width, height } = options
+    const sized = isFirst ? undefined : setWindowBounds(session, { width, height }).catch(() => undefined)
+    await Promise.race([Promise.all([sized, window.load(setup)]), closed, browserEnd])
     return window
   }
 
@@ -70,7 +81,7 @@ export class ChromiumShell implements DesktopShell {
     this.#browser = browser
     const whole = browser.pipe.session()
     whole.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      void this.#meet(browser, sessionId, targetInfo.targetId, targetInfo.url)
+      void this.#meet(browser, sessionId, targetInfo)
     })
     whole.on("Target.detachedFromTarget", ({ sessionId }) => this.#forget(sessionId))
     // Pages wait for us at their start, so that none can run before we know whose it is.
@@ -85,16 +96,21 @@ export class ChromiumShell implements DesktopShell {
       .catch(() => undefined)
     void browser.ended.then(({ isOrderly, reason }) => {
       this.#browser = undefined
-      const hadWindows = this.#windows.size > 0
+      const windows = [...this.#windows.values()]
       this.#windows.clear()
-      if (this.#closing || !hadWindows) return
+      for (const window of windows) window.closed()
+      if (this.#closing || windows.length === 0) return
       if (isOrderly) this.#events.onLastWindowClosed()
       else this.#events.onCrashed(reason)
     })
     return browser
   }
 
-  async #meet(browser: BrowserProcess, sessionId: string, targetId: string, address: string): Promise<void> {
+  async #meet(
+    browser: BrowserProcess,
+    sessionId: string,
+    { targetId, url: address, openerId }: Target,
+  ): Promise<void> {
     const session = browser.pipe.session(sessionId)
     const resume = session.send("Runtime.runIfWaitingForDebugger").catch(() => undefined)
     const resolve = this.#awaited.get(address)
@@ -104,6 +120,9 @@ export class ChromiumShell implements DesktopShell {
       resolve({ session, sessionId, targetId })
       return
     }
+    const opener = [...this.#windows.values()].find(window => window.targetId === openerId)
+    const detached = new Promise<void>(resolve => this.#onDetached.set(sessionId, resolve))
+    if (opener?.floating.adopt(session, detached)) return
     // On macOS this is what a click on the browser's icon does while no window is open.
     if (this.#windows.size === 0 && this.#awaited.size === 0 && !this.#closing) this.#events.onActivated()
     // Closed and resumed together, or the page that opened it would hang.
@@ -112,6 +131,8 @@ export class ChromiumShell implements DesktopShell {
   }
 
   #forget(sessionId: string): void {
+    this.#onDetached.get(sessionId)?.()
+    this.#onDetached.delete(sessionId)
     const window = this.#windows.get(sessionId)
     if (!window) return
     this.#windows.delete(sessionId)

@@ -1,7 +1,9 @@
 // One window of the browser, from its first empty page on.
 import type { DesktopWindow, WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
+import { FloatingWindow } from "./FloatingWindow"
 import { guardRequests, isWebLink } from "./navigationRules"
+import { setWindowBounds, windowBounds } from "./windowBounds"
 
 export type WindowSetup = {
   readonly options: WindowOptions
@@ -14,16 +16,17 @@ export type WindowSetup = {
 export class ChromiumWindow implements DesktopWindow {
   readonly bridge: DesktopWindow["bridge"]
   readonly address: string
-  readonly #session: DevToolsSession
-  readonly #targetId: string
+  readonly targetId: string
+  readonly floating = new FloatingWindow(this)
+  readonly session: DevToolsSession
   readonly #title: string
   readonly #closeListeners: (() => void)[] = []
   #currentAddress = ""
 
   constructor(session: DevToolsSession, targetId: string, { address, bridge, title }: WindowOptions) {
     this.#title = title
-    this.#session = session
-    this.#targetId = targetId
+    this.session = session
+    this.targetId = targetId
     this.address = address
     this.bridge = bridge
   }
@@ -42,15 +45,25 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   async show(): Promise<void> {
-    const { windowId, bounds } = await this.#session.send("Browser.getWindowForTarget")
-    if (bounds.windowState === "minimized") {
-      await this.#session.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } })
-    }
-    await this.#session.send("Page.bringToFront")
+    await (this.floating.session?.send("Page.bringToFront") ?? this.restore())
+  }
+
+  setAlwaysOnTop(onTop: boolean): Promise<void> {
+    return this.floating.set(onTop)
+  }
+
+  isAlwaysOnTop(): boolean {
+    return this.floating.session !== undefined
+  }
+
+  async restore(): Promise<void> {
+    const { windowState } = await windowBounds(this.session)
+    if (windowState === "minimized") await setWindowBounds(this.session, { windowState: "normal" })
+    await this.session.send("Page.bringToFront")
   }
 
   async evaluate(expression: string, { asUser = false } = {}): Promise<unknown> {
-    const { result, exceptionDetails } = await this.#session.send("Runtime.evaluate", {
+    const { result, exceptionDetails } = await this.session.send("Runtime.evaluate", {
       expression,
       userGesture: asUser,
       awaitPromise: true,
@@ -69,31 +82,32 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   onNewPage(listener: () => void): void {
-    this.#session.on("Page.lifecycleEvent", ({ name, frameId }) => {
-      if (frameId === this.#targetId && (name === "init" || name === "load")) listener()
+    this.session.on("Page.lifecycleEvent", ({ name, frameId }) => {
+      if (frameId === this.targetId && (name === "init" || name === "load")) listener()
     })
   }
 
   /** Shows the window's page, guarded and with its bridge. Resolves when it has loaded. */
   async load({ options, script, onWebLink, version }: WindowSetup): Promise<void> {
-    const session = this.#session
+    const session = this.session
     this.#followAddress()
-    session.on("Page.windowOpen", ({ url }) => {
-      if (isWebLink(url)) onWebLink(url)
-    })
+    const openOutside = (url: string) => {
+      if (isWebLink(url) && !options.confined) onWebLink(url)
+    }
+    session.on("Page.windowOpen", ({ url }) => openOutside(url))
     // A middle click, or one with Ctrl or Shift.
     session.on("Page.frameRequestedNavigation", ({ url, disposition }) => {
-      if ((disposition === "newTab" || disposition === "newWindow") && isWebLink(url)) onWebLink(url)
+      if (disposition === "newTab" || disposition === "newWindow") openOutside(url)
     })
     await Promise.all([
       session.send("Page.enable"),
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source: script(this) }),
-      guardRequests(session, this.#targetId, options.address, version),
+      guardRequests(session, this.targetId, options, version),
     ])
     const loaded = new Promise<void>(resolve => {
       session.on("Page.lifecycleEvent", ({ name, frameId }) => {
-        if (name === "load" && frameId === this.#targetId && this.#currentAddress === options.address)
+        if (name === "load" && frameId === this.targetId && this.#currentAddress === options.address)
           resolve()
       })
     })
@@ -110,11 +124,11 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   #followAddress(): void {
-    this.#session.on("Page.frameNavigated", ({ frame }) => {
+    this.session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) this.#currentAddress = frame.url + (frame.urlFragment ?? "")
     })
-    this.#session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
-      if (frameId === this.#targetId) this.#currentAddress = url
+    this.session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId === this.targetId) this.#currentAddress = url
     })
   }
 }

@@ -8,11 +8,16 @@ export type WindowOptions = {
   readonly width: number
   readonly height: number
   readonly bridge: BridgeWindow["bridge"]
+  /** It goes to no other page, not even of its own origin, and opens no links. */
+  readonly confined?: boolean
 }
 
 export type DesktopWindow = BridgeWindow & {
   /** Brings the window to the front. */
   readonly show: () => Promise<void>
+  /** Fails where the shell can't. The user may end it at any time. */
+  readonly setAlwaysOnTop: (onTop: boolean) => Promise<void>
+  readonly isAlwaysOnTop: () => boolean
   /** Runs an expression in the page and answers its value, once settled. `asUser`: as if after a click. */
   readonly evaluate: (expression: string, options?: { readonly asUser?: boolean }) => Promise<unknown>
   /** Shows how far long work is, from 0 to 1, also while the window is hidden. Nothing takes that away. */

@@ -1,9 +1,14 @@
 // Where a window's page may go: nowhere but its own origin. Links to web sites open in the system's browser.
 import { CONTACT_ADDRESS, OPENSTREETMAP_TILE_HOST } from "../../basics/outsideAddresses"
+import type { WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
 
 export function isSameOrigin(target: string, address: string): boolean {
   return URL.canParse(target) && new URL(target).origin === new URL(address).origin
+}
+
+function mayGoTo(target: string, { address, confined }: WindowOptions): boolean {
+  return confined ? target === address : isSameOrigin(target, address)
 }
 
 export function isWebLink(target: string): boolean {
@@ -13,12 +18,11 @@ export function isWebLink(target: string): boolean {
 export async function guardRequests(
   session: DevToolsSession,
   mainFrame: string,
-  address: string,
+  options: WindowOptions,
   version: string,
 ): Promise<void> {
   session.on("Fetch.requestPaused", ({ requestId, request, resourceType, frameId }) => {
-    const isForeign =
-      resourceType === "Document" && frameId === mainFrame && !isSameOrigin(request.url, address)
+    const isForeign = resourceType === "Document" && frameId === mainFrame && !mayGoTo(request.url, options)
     const answered = isForeign
       ? // This reason leaves the page as it stands; any other one would show an error page.
         session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })

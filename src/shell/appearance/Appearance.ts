@@ -7,6 +7,7 @@ import type { SnapshotSource } from "../../contracts/pages"
 import { readStored, readStoredJson, writeStored } from "../../ui/pageStorage"
 import type { BackgroundStore } from "./backgroundStore"
 import {
+  ACCENT_KEY,
   type ColourOverrides,
   DEFAULT_ACCENT,
   inkOn,
@@ -16,7 +17,6 @@ import {
 } from "./colours"
 import { decodePicture, type Picture } from "./picture"
 
-const ACCENT_KEY = "corvane.ui.accent"
 const COLOURS_KEY = "corvane.ui.colors"
 const FOLLOW_KEY = "corvane.ui.background-follow"
 

@@ -1,5 +1,6 @@
 // The colours that a user may set, and what is computed from a colour. Plain data and plain functions.
 
+export const ACCENT_KEY = "corvane.ui.accent"
 export const DEFAULT_ACCENT = "#D5FF40"
 
 /** Each slot is a variable of the style sheet, which also holds its default. */

@@ -1,0 +1,51 @@
+// A camera of 1920 × 1080 that sends 30 pictures a second: at least 29 should be drawn, and memory should not grow.
+import { execFileSync } from "node:child_process"
+import { readFile } from "node:fs/promises"
+import { join } from "node:path"
+import { setTimeout as pause } from "node:timers/promises"
+import { bench } from "vitest"
+import { startApplication } from "../test/app/startApplication"
+import { StandInCamera } from "../test/support/StandInCamera"
+
+const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
+
+bench("a minute of a camera in full HD", measure, ONCE)
+
+async function measure(): Promise<void> {
+  const camera = new StandInCamera("1920x1080")
+  const app = await startApplication()
+  const { page } = app
+  await page.getByRole("button", { name: "视频流", exact: true }).click()
+  await page.getByRole("button", { name: "添加视频流" }).click()
+  await page.getByLabel("RTSP 地址").fill(await camera.start())
+  await page.getByRole("button", { name: "应用并播放" }).click()
+  await page.getByText("直播 · 1920 × 1080").waitFor()
+
+  const { processId } = JSON.parse(await readFile(join(app.userDataFolder, "running.json"), "utf8"))
+  const browser = await page.context().browser()?.newBrowserCDPSession()
+  const sample = async (seconds: number) => {
+    const { processInfo = [] } = (await browser?.send("SystemInfo.getProcessInfo")) ?? {}
+    const renderers = processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id)
+    console.log(
+      `After ${seconds} s: page ${residentMiB(renderers)} MiB, host ${residentMiB([processId])} MiB`,
+    )
+    return {
+      frames: Number(await page.locator(".video-player").getAttribute("data-frames")),
+      ms: performance.now(),
+    }
+  }
+  await pause(10_000)
+  const early = await sample(10)
+  await pause(50_000)
+  const late = await sample(60)
+  console.log(
+    `${((1000 * (late.frames - early.frames)) / (late.ms - early.ms)).toFixed(1)} pictures drawn each second`,
+  )
+  await app.close()
+  camera.close()
+}
+
+function residentMiB(processIds: readonly number[]): number {
+  const sizes = execFileSync("ps", ["-o", "rss=", "-p", processIds.join(",")], { encoding: "utf8" })
+  return Math.round(sizes.split("\n").reduce((sum, size) => sum + Number(size), 0) / 1024)
+}
