@@ -6,8 +6,7 @@ import { setTimeout as pause } from "node:timers/promises"
 import { bench } from "vitest"
 import { startApplication } from "../test/app/startApplication"
 import { StandInCamera } from "../test/support/StandInCamera"
-
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
+import { ONCE } from "./pageLoad"
 
 bench("a minute of a camera in full HD", measure, ONCE)
 

@@ -60,7 +60,10 @@ export const PAGE_MODULES: readonly PageModule[] = [
     pages: ["planner"],
     load: async ({ flightPlanner, overview, parameterTableFiles }) => {
       const { createPlannerScreen } = await import("../screens/planner/PlannerScreen")
+      // The map does without the cameras where their module is broken.
+      const video = await import("../screens/video/videoModule").catch(() => undefined)
       return createPlannerScreen({
+        showVideos: area => video?.mountVideoOverlays(area) ?? (() => {}),
         planner: flightPlanner,
         overview,
         clock: browserScheduler,

@@ -12,10 +12,6 @@ export function requireMainWindow(sender: BridgeSender, refusal: string): void {
   if (!isMainWindow(sender)) throw new Error(refusal)
 }
 
-export function requireOwnAddress(sender: BridgeSender, refusal: string): void {
-  if (!isAtOwnAddress(sender)) throw new Error(refusal)
-}
-
 /** Puts a check of the sender before the services that are handed to the result. */
 export function onlyFor(isAllowed: (sender: BridgeSender) => boolean, refusal: string) {
   return <Args extends unknown[], Answer>(serve: (sender: BridgeSender, ...args: Args) => Promise<Answer>) =>

@@ -23,7 +23,7 @@ export type PlannerPorts = {
   readonly clock: Scheduler
   readonly saveFile: (name: string, text: string) => void
   /** Lets camera streams float in an area that covers the map. Returns what ends them. */
-  readonly showVideos?: (area: HTMLElement) => () => void
+  readonly showVideos: (area: HTMLElement) => () => void
 }
 
 export const createPlannerScreen = (ports: PlannerPorts): PageView => new PlannerScreen(ports).screen
@@ -120,7 +120,7 @@ class PlannerScreen {
     const mapArea = root.querySelector<HTMLElement>("#planner-map")
     const videoArea = root.querySelector<HTMLElement>("#planner-videos")
     if (mapArea) void this.screen.act(() => map.enter(mapArea))
-    const endVideos = videoArea && this.#ports.showVideos?.(videoArea)
+    const endVideos = videoArea && this.#ports.showVideos(videoArea)
     // A hidden document is not drawn.
     document.addEventListener("visibilitychange", () => hud.updateModel(root), { signal: this.screen.left() })
     return () => {

@@ -9,9 +9,6 @@ import type { VideoStreamStore } from "./VideoStreamStore"
 type Size = { readonly width: number; readonly height: number }
 type Rectangle = Size & { readonly x: number; readonly y: number }
 
-/** On a map, these would set a waypoint behind the picture or move the view. */
-const KEPT_FROM_MAP = ["pointerdown", "mousedown", "click", "dblclick", "contextmenu", "wheel"]
-
 /** Makes it fit, and keeps all of it in view. */
 export function placeVideoOverlay(rectangle: Rectangle, viewport: Size): Rectangle {
   const width = Math.min(Math.max(1, viewport.width), within(rectangle.width, VIDEO_WIDTHS))
@@ -21,19 +18,15 @@ export function placeVideoOverlay(rectangle: Rectangle, viewport: Size): Rectang
   return { x, y, width, height }
 }
 
-/** `area` must be positioned. Returns what ends the overlays. */
-export function showVideoOverlays(area: HTMLElement, store: VideoStreamStore): () => void {
-  const layer = area.appendChild(document.createElement("div"))
-  layer.className = "video-overlays"
-  layer.toggleAttribute("data-guest")
+/** `layer` is an empty, positioned element that covers the map. Returns what ends the overlays. */
+export function showVideoOverlays(layer: HTMLElement, store: VideoStreamStore): () => void {
   const players = new VideoPlayers(store)
   const draw = () => {
     const marked = store.listVideoStreams().filter(stream => stream.overview)
     corvanePatchHTML(layer, html`${marked.map(stream => overlay(stream, placeIn(layer, stream)))}`)
     players.fill(layer)
   }
-  for (const name of KEPT_FROM_MAP) layer.addEventListener(name, event => event.stopPropagation())
-  layer.addEventListener("pointerdown", event => beginDrag(layer, store, event))
+  layer.onpointerdown = event => beginDrag(layer, store, event)
   const unsubscribe = store.subscribeVideoStreams(draw)
   // Also tells the first size.
   const sizes = new ResizeObserver(draw)
@@ -42,7 +35,8 @@ export function showVideoOverlays(area: HTMLElement, store: VideoStreamStore): (
     sizes.disconnect()
     unsubscribe()
     players.close()
-    layer.remove()
+    layer.onpointerdown = null
+    layer.replaceChildren()
   }
 }
 
