@@ -2,6 +2,7 @@
 // at the interface's origin they could reach its bridge and its stored keys. So they are served under the name
 // "localhost" alone, which for a browser is another origin than "127.0.0.1", though it is the same server.
 import type { IncomingMessage, ServerResponse } from "node:http"
+import { errorText } from "../../basics/errorText"
 import { readDownload } from "../web/download"
 
 export const MAP_PAGES_PATH = "/Configurator/maps/"
@@ -26,6 +27,20 @@ export async function serveMapPage(
   response: ServerResponse,
 ): Promise<void> {
   if (request.method !== "GET" && request.method !== "HEAD") return void response.writeHead(405).end()
+  try {
+    await passOn(serviceOrigin, request, response)
+  } catch (failure) {
+    // Unlike those of the web host's own files, these failures name nothing of this computer.
+    response.writeHead(500, { "content-type": "text/plain; charset=utf-8" })
+    response.end(errorText(failure, "地图服务暂不可用。"))
+  }
+}
+
+async function passOn(
+  serviceOrigin: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   const host = request.headers.host ?? ""
   if (!/^localhost:\d+$/.test(host)) throw new Error("地图宿主无效。")
   const { status, type, csp, body } = await fetchMapPage(serviceOrigin, request.url ?? "")
