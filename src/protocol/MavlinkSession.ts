@@ -15,6 +15,7 @@ import type {
 } from "../contracts/messages"
 import type { Cancellable, Scheduler } from "../contracts/Scheduler"
 import { MAV_AUTOPILOT, MAV_STATE, MAV_TYPE } from "./enumerations"
+import { headerAt } from "./frame"
 import { type EnvelopeToSend, MavlinkCodec } from "./MavlinkCodec"
 import { RecordingFrameFilter } from "./RecordingFrameFilter"
 import { steadyBeat } from "./steadyBeat"
@@ -40,6 +41,8 @@ export type MavlinkSessionOptions = {
   readonly onInboundFrame?: FrameHook
   /** The same for each sent frame. */
   readonly onOutboundFrame?: FrameHook
+  /** While it says no, received frames are not cut out: during a download that is a large share of the work. */
+  readonly isRecording?: () => boolean
   /** False for none. */
   readonly gcsHeartbeat?: false | { readonly intervalMs?: number }
   /** The platform's own clock when absent. Its heartbeat goes on in a hidden window. */
@@ -66,6 +69,7 @@ export class MavlinkSession {
   readonly #statusListeners = new ListenerSet<TransportStatus>()
   readonly #inboundRecording = new RecordingFrameFilter()
   readonly #outboundRecording = new RecordingFrameFilter()
+  readonly #headers = new RecordingFrameFilter()
   #stopListening: readonly (() => void)[] = []
   #heartbeat: Cancellable | undefined
   #sequence = 0
@@ -189,23 +193,19 @@ export class MavlinkSession {
   }
 
   #receive(bytes: Uint8Array): void {
-    const onHeader =
-      this.#headerListeners.size > 0
-        ? (header: MavlinkHeader) => this.#headerListeners.tell(header)
-        : undefined
-    this.#record(bytes, this.#inboundRecording, this.#options.onInboundFrame, onHeader)
+    if (this.#options.isRecording?.() ?? true)
+      this.#record(bytes, this.#inboundRecording, this.#options.onInboundFrame)
+    else this.#inboundRecording.reset()
+    if (this.#headerListeners.size > 0)
+      this.#headers.scan(bytes, (buffer, at) => this.#headerListeners.tell(headerAt(buffer, at)))
+    else this.#headers.reset()
     for (const envelope of this.#codec.push(bytes)) this.#messageListeners.tell(withoutKey(envelope))
   }
 
-  #record(
-    bytes: Uint8Array,
-    filter: RecordingFrameFilter,
-    hook: FrameHook | undefined,
-    onHeader?: (header: MavlinkHeader) => void,
-  ): void {
-    if (!hook && !onHeader) return
-    const frames = this.#signingCodec ? filter.push(bytes, onHeader) : [bytes]
-    for (const frame of frames) hook?.(frame, this.#clock.nowUnixMs())
+  #record(bytes: Uint8Array, filter: RecordingFrameFilter, hook: FrameHook | undefined): void {
+    if (!hook) return
+    const frames = this.#signingCodec ? filter.push(bytes) : [bytes]
+    for (const frame of frames) hook(frame, this.#clock.nowUnixMs())
   }
 
   #followStatus(status: TransportStatus): void {

@@ -1,12 +1,10 @@
 // Cuts a stream into frames that may be written to a telemetry log: without signatures, and without the
 // message that carries the signing key. Frames of messages that we don't know are kept, as other programs may
 // know them.
-import type { MavlinkHeader } from "../contracts/messages"
 import { findCrcExtra } from "./checksum"
 import {
   checksumAt,
   frameEnd,
-  headerAt,
   messageIdAt,
   PAYLOAD_START,
   SHORTEST_FRAME,
@@ -21,10 +19,19 @@ import { ReceiveBuffer } from "./ReceiveBuffer"
 export class RecordingFrameFilter {
   readonly #received = new ReceiveBuffer()
 
-  /** All frames that these bytes complete, in order, each in memory of its own. `onHeader` misses none. */
-  push(bytes: Uint8Array, onHeader?: (header: MavlinkHeader) => void): Uint8Array[] {
-    const received = this.#received
+  /** All frames that these bytes complete, in order, each in memory of its own. */
+  push(bytes: Uint8Array): Uint8Array[] {
     const frames: Uint8Array[] = []
+    this.scan(bytes, (buffer, at, crcExtra) => {
+      if (messageIdAt(buffer, at) !== MAVLINK_MESSAGE_IDS.SETUP_SIGNING)
+        frames.push(withoutSignature(buffer, at, crcExtra))
+    })
+    return frames
+  }
+
+  /** Shows where each valid frame stands, and copies none. The buffer holds it only during the call. */
+  scan(bytes: Uint8Array, onFrame: (buffer: Uint8Array, at: number, crcExtra: number) => void): void {
+    const received = this.#received
     received.append(bytes)
     while (received.length >= SHORTEST_FRAME) {
       received.skipTo(START_BYTE)
@@ -34,12 +41,8 @@ export class RecordingFrameFilter {
       if (end > received.end) break
       const crcExtra = crcExtraAt(received.bytes, start)
       received.start = crcExtra === undefined ? start + 1 : end
-      if (crcExtra === undefined) continue
-      onHeader?.(headerAt(received.bytes, start))
-      if (messageIdAt(received.bytes, start) === MAVLINK_MESSAGE_IDS.SETUP_SIGNING) continue
-      frames.push(withoutSignature(received.bytes.subarray(start, end), crcExtra))
+      if (crcExtra !== undefined) onFrame(received.bytes, start, crcExtra)
     }
-    return frames
   }
 
   reset(): void {
@@ -53,9 +56,9 @@ function crcExtraAt(bytes: Uint8Array, at: number): number | undefined {
   return findCrcExtra(bytes, checksumAt(bytes, at), at + 1, at + PAYLOAD_START + (bytes[at + 1] ?? 0))
 }
 
-function withoutSignature(frame: Uint8Array, crcExtra: number): Uint8Array {
-  const payloadLength = frame[1] ?? 0
-  const unsigned = frame.slice(0, SHORTEST_FRAME + payloadLength)
+function withoutSignature(buffer: Uint8Array, at: number, crcExtra: number): Uint8Array {
+  const payloadLength = buffer[at + 1] ?? 0
+  const unsigned = buffer.slice(at, at + SHORTEST_FRAME + payloadLength)
   const flags = unsigned[2] ?? 0
   if (flags & SIGNED_FLAG) {
     unsigned[2] = flags & ~SIGNED_FLAG

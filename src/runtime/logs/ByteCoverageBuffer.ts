@@ -13,6 +13,8 @@ export class ByteCoverageBuffer {
   readonly #seen: Uint8Array
   #received = 0
   #frontier = 0
+  /** Nothing from here on has arrived. */
+  #end = 0
   #crc = 0
   #crcEnd = 0
 
@@ -36,27 +38,35 @@ export class ByteCoverageBuffer {
 
   /** Takes the first `length` bytes of the data. Returns how many of them were new. */
   add(offset: number, data: Uint8Array, length = data.length): number {
-    const { bytes } = this
-    const seen = this.#seen
-    assertIntegerInRange(offset, 0, bytes.length, "offset")
-    if (length === 0 || offset + length > bytes.length)
+    const end = offset + length
+    assertIntegerInRange(offset, 0, this.bytes.length, "offset")
+    if (length === 0 || end > this.bytes.length)
       throw new Error("Unexpected EOF or data outside declared file size")
-    let added = 0
-    for (let index = 0, at = offset; index < length; index++, at++) {
-      if (seen[at] === 0) {
-        seen[at] = 1
-        bytes[at] = data[index] as number
-        added++
-      } else if (bytes[at] !== data[index]) {
-        throw new Error("Conflicting duplicate: file changed or corrupt transfer")
-      }
-    }
+    const piece = length === data.length ? data : data.subarray(0, length)
+    // Nearly every packet lies behind all others, and needs no look at its single bytes.
+    const added = offset >= this.#end ? length : this.#countNew(offset, piece)
+    this.bytes.set(piece, offset)
+    this.#seen.fill(1, offset, end)
     this.#received += added
-    let frontier = this.#frontier
-    while (frontier < seen.length && seen[frontier] === 1) frontier++
-    this.#frontier = frontier
-    if (frontier - this.#crcEnd >= CHECKSUM_STEP_BYTES) this.checksum()
+    this.#end = Math.max(this.#end, end)
+    if (offset <= this.#frontier) this.#advanceFrontier(end)
     return added
+  }
+
+  #countNew(offset: number, piece: Uint8Array): number {
+    let added = 0
+    for (let index = 0; index < piece.length; index++) {
+      if (this.#seen[offset + index] === 0) added++
+      else if (this.bytes[offset + index] !== piece[index])
+        throw new Error("Conflicting duplicate: file changed or corrupt transfer")
+    }
+    return added
+  }
+
+  #advanceFrontier(from: number): void {
+    const missing = this.#seen.indexOf(0, Math.max(from, this.#frontier))
+    this.#frontier = missing < 0 ? this.bytes.length : missing
+    if (this.#frontier - this.#crcEnd >= CHECKSUM_STEP_BYTES) this.checksum()
   }
 
   /** Where the first gap ends. */

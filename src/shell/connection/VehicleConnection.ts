@@ -157,6 +157,7 @@ export class VehicleConnection {
 
   #createRuntime(link: LinkChoice): ArduPilotRuntime {
     const runtime = createRuntime(link, {
+      isRecording: () => this.#controllers.tlogRecording.getSnapshot().active,
       onInboundFrame: (frame, timeMs) => {
         if (runtime === this.#runtime) this.#controllers.tlogRecording.record(frame, timeMs)
       },
