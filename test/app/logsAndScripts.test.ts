@@ -46,6 +46,15 @@ test("the log of the flight just made is saved whole, under its local start time
   expect((await readFile(join(folder, "2022-03-06-07-59-42.bin"))).equals(flight.build())).toBe(true)
 })
 
+test("the switch records the link, and saves the recording beside the logs", async () => {
+  const recording = app.page.getByRole("switch", { name: "地面站 tlog 记录" })
+  await recording.click()
+  await app.page.getByText(/正在记录 · [1-9]/).waitFor()
+  await recording.click()
+  await app.page.getByText("已保存").waitFor()
+  expect((await readdir(folder)).filter(name => name.endsWith(".tlog"))).toHaveLength(1)
+})
+
 test("the log review writes the settings that a spectrum needs", async () => {
   await openPage(app.page, "日志解析")
   await app.page.getByRole("tab", { name: "滤波 FFT" }).click()

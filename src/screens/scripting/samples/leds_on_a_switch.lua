@@ -1,6 +1,6 @@
 -- Corvane Configurator sample: the brightness of the notification LEDs on a switch.
 -- Written for Corvane Configurator. It is not a file of ArduPilot.
--- Give a receiver channel the function 300 (RCx_OPTION): low is off, middle is dim, high is bright.
+-- Set a channel's RCx_OPTION to 300: low is off, middle is dim, high is bright.
 -- Try it on the ground before you fly with it.
 
 local FIRST_RUN_DELAY_MS = 5000
