@@ -3,10 +3,10 @@
 import { bench } from "vitest"
 import type { Plan } from "../src/screens/planner/plan/missionItems"
 import { startApplication } from "../test/app/startApplication"
+import { connectVehicle, openPage } from "../test/app/user"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
-import { listenTcp } from "../test/vehicle/sockets"
+import { ONCE } from "./pageLoad"
 
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 const ITEMS = 650
 const TRACK_POINTS = 2000
 const MEASURED_REDRAWS = 200
@@ -14,20 +14,17 @@ const MEASURED_REDRAWS = 200
 bench("the flight overview with 650 items and a track of 2,000 points", measure, ONCE)
 
 async function measure(): Promise<void> {
-  const vehicle = new ScriptedVehicle({ parameters: { RC1_MIN: 1100 } })
-  const { port, close } = await listenTcp(vehicle)
   const app = await startApplication()
   const { page } = app
-  await page.getByRole("button", { name: "飞行概览" }).click()
-  await page.evaluate(port => corvaneLive?.connect("tcp", { host: "127.0.0.1", port: String(port) }), port)
+  await openPage(page, "飞行概览")
+  const switchOff = await connectVehicle(page, new ScriptedVehicle({ parameters: { RC1_MIN: 1100 } }))
   await page.getByLabel("跟随飞控").check()
   await page.locator(".map-aircraft").waitFor()
   const times = await page.evaluate(timeRedraws, [ITEMS, TRACK_POINTS, MEASURED_REDRAWS] as const)
   const [middle, slow] = [0.5, 0.95].map(share => times[Math.floor(times.length * share)]?.toFixed(1))
   console.log(`One redraw with its layout takes ${middle} ms, and 19 of 20 take at most ${slow} ms`)
   await app.close()
-  await close()
-  vehicle.close()
+  await switchOff()
 }
 
 /** Runs in the page. It hands out the display frames itself, so that the track is full in seconds. */

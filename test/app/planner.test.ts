@@ -4,12 +4,12 @@ import { readFile } from "node:fs/promises"
 import type { Page, Route } from "playwright-core"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
-import { type Listening, listenTcp } from "../vehicle/sockets"
 import { type Application, startApplication } from "./startApplication"
+import { connectVehicle } from "./user"
 
 const PATIENT = { timeout: 20_000 }
 const vehicle = new ScriptedVehicle({ parameters: { RC1_MIN: 1100 } })
-let link: Listening
+let switchOff = async () => vehicle.close()
 let app: Application
 let page: Page
 
@@ -29,7 +29,6 @@ async function clickMap(tool: string, ...points: readonly (readonly [number, num
 }
 
 beforeAll(async () => {
-  link = await listenTcp(vehicle)
   app = await startApplication()
   page = app.page
   await page.setViewportSize({ width: 1480, height: 960 })
@@ -40,8 +39,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await app.close()
-  await link.close()
-  vehicle.close()
+  await switchOff()
 })
 
 test("without vehicle or map, a typed waypoint is exported", async () => {
@@ -77,11 +75,7 @@ test("fences are drawn and distances measured with the mouse", async () => {
 
 describe("with a vehicle", () => {
   beforeAll(async () => {
-    await page.evaluate(
-      port => corvaneLive?.connect("tcp", { host: "127.0.0.1", port: String(port) }),
-      link.port,
-    )
-    await page.waitForFunction(() => corvaneLive?.overview.getSnapshot().parameters.status === "complete")
+    switchOff = await connectVehicle(page, vehicle)
   })
 
   test("a drag and half-typed fields outlast the redraws, and the plan is proven", async () => {

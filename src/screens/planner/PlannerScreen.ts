@@ -1,10 +1,20 @@
 // The flight overview: the map, and beside it the cards from which a flight is planned, commanded and watched.
-// With a vehicle it is drawn ten times a second. The item list and the map's layers keep out of that, and are
-// drawn when they change.
+// With a vehicle it is drawn ten times a second, so each part has a place of its own and costs next to nothing
+// while it stays the same.
 import "./planner.css"
 import type { OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
-import { chip, createScreen, feedbackLine, html, type Markup, pageHead, type Screen } from "../../ui/kit"
+import {
+  type Content,
+  chip,
+  corvanePatchHTML,
+  createScreen,
+  feedbackLine,
+  html,
+  type Markup,
+  pageHead,
+  type Screen,
+} from "../../ui/kit"
 import { PlanEditor } from "./editor/PlanEditor"
 import { PlanPanel } from "./editor/PlanPanel"
 import { planCard } from "./editor/planCard"
@@ -25,6 +35,38 @@ export type PlannerPorts = {
   /** Lets camera streams float in an area that covers the map. Returns what ends them. */
   readonly showVideos: (area: HTMLElement) => () => void
 }
+
+type PartName =
+  | "head"
+  | "flight"
+  | "plan"
+  | "readings"
+  | "messages"
+  | "control"
+  | "feedback"
+  | "mapControls"
+  | "hud"
+  | "mapPanels"
+
+const places = (...names: readonly PartName[]): Markup[] =>
+  names.map(name => html`<div class="planner-place" data-row="${name}" data-island></div>`)
+
+const FRAME = html`
+  <div class="planner">
+    <div class="planner-side">
+      ${places("head")}
+      <div class="planner-cards">${places("flight", "plan", "readings", "messages", "control")}</div>
+      ${places("feedback")}
+    </div>
+    <section class="card planner-map">
+      <header class="card-head">${places("mapControls")}</header>
+      <div class="map-area">
+        <div id="planner-map" role="application" aria-label="天地图飞行概览地图" data-island></div>
+        <div id="planner-videos" data-island></div>
+        ${places("hud", "mapPanels")}
+      </div>
+    </section>
+  </div>`
 
 export const createPlannerScreen = (ports: PlannerPorts): PageView => new PlannerScreen(ports).screen
 
@@ -54,8 +96,8 @@ class PlannerScreen {
     const actions = Object.values(this.#panels).flatMap(panel => Object.entries(panel.actions))
     this.screen = createScreen({
       follow: [planner, overview],
-      draw: () => this.#markup(),
-      drawn: root => this.#drawIslands(root),
+      draw: () => FRAME,
+      drawn: root => this.#drawParts(root),
       shown: root => this.#enter(root),
       on: Object.fromEntries(
         actions.map(([name, action]) => [
@@ -82,34 +124,39 @@ class PlannerScreen {
       },
       confirmThen: async (question, action) => {
         stopManualControl()
-        if (await this.screen.ask(question, { confirmLabel: "确认执行" })) await action()
+        const askedAbout = planner.guard()
+        if (!(await this.screen.ask(question, { confirmLabel: "确认执行" }))) return
+        // A yes holds for the vehicle that was there when the question came.
+        if (planner.guard() !== askedAbout) throw new Error("连接已改变，后续动作已停止。")
+        await action()
       },
     }
   }
 
-  #markup(): Markup {
+  #parts(): Readonly<Record<PartName, Content>> {
     const { control, flight, telemetry, hud, map } = this.#panels
     const snapshot = this.#ports.planner.getSnapshot()
     const { connected, desktop } = snapshot
     const { view } = this.#editor
-    return html`
-      <div class="planner">
-        <div class="planner-side">
-          ${pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`, "plain", { id: "plan-count" }))}
-          <div class="planner-cards">
-            ${connected && flight.markup(snapshot)}
-            ${planCard(view, snapshot)}
-            ${connected && telemetry.markup()}
-            ${connected && desktop && control.markup(snapshot)}
-          </div>
-          ${feedbackLine({ error: this.screen.failure(), note: this.#note })}
-        </div>
-        ${map.markup(view, connected && hud.markup())}
-      </div>`
+    return {
+      head: pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`)),
+      flight: connected && flight.markup(snapshot),
+      plan: planCard(view, snapshot),
+      readings: connected && telemetry.readingsCard(),
+      messages: connected && telemetry.messagesCard(),
+      control: connected && desktop && control.markup(snapshot),
+      feedback: feedbackLine({ error: this.screen.failure(), note: this.#note }),
+      mapControls: map.controls(),
+      hud: connected && hud.markup(),
+      mapPanels: map.panels(view),
+    }
   }
 
-  #drawIslands(root: HTMLElement): void {
+  #drawParts(root: HTMLElement): void {
     const { plan, hud, map } = this.#panels
+    const parts = this.#parts()
+    for (const place of root.querySelectorAll<HTMLElement>(".planner-place"))
+      corvanePatchHTML(place, html`${parts[place.dataset.row as PartName]}`)
     plan.drawList(root)
     hud.updateModel(root)
     map.drawLayers()

@@ -49,7 +49,6 @@ export function planCard(view: EditorView, snapshot: FlightPlannerSnapshot): Mar
       title: "航点配置",
       icon: "list",
       aside: selectField(KINDS, { id: "plan-kind", value: kind, "aria-label": "规划类型" }),
-      attributes: { "data-row": "plan" },
     },
     html`
       ${snapshot.halfWritten[kind] && notice(HALF_WRITTEN, { tone: "warning" })}

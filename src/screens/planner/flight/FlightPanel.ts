@@ -62,7 +62,7 @@ export class FlightPanel {
     const valueLabel = LISTED_ACTIONS[action]?.valueLabel
     const aside = html`<span>当前航点 <b>${snapshot.current ?? "—"}</b></span><span>已到达 <b>${snapshot.reached ?? "—"}</b></span>`
     return card(
-      { title: "飞行控制", icon: "play", aside, attributes: { "data-row": "flight" } },
+      { title: "飞行控制", icon: "play", aside },
       html`
         <div class="with-button">
           ${selectField(modes, { id: "flight-mode", value: this.#chosenMode(snapshot), "aria-label": "飞行模式" })}${press("mode")}

@@ -75,7 +75,7 @@ export class ManualControlPanel {
     const aside = chip(state, snapshot.control ? "accent" : "plain", { id: "control-state", role: "status" })
     const start = { id: "control-start", "aria-pressed": String(isRunning), disabled: !isOnline(snapshot) }
     return card(
-      { title: "桌面操控", icon: "radio", aside, attributes: { "data-row": "control" } },
+      { title: "桌面操控", icon: "radio", aside },
       html`
         <div class="side-by-side">
           ${labelled("操控来源", selectField(SOURCES, { id: "control-source", value: source, "aria-label": "操控来源" }))}

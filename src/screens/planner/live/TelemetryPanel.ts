@@ -1,4 +1,5 @@
 // The readings that the user has chosen for the flight overview, and what the vehicle has said.
+import { sameItems } from "../../../basics/records"
 import type { OverviewField, OverviewSnapshot, SnapshotSource } from "../../../contracts/pages"
 import { type FieldEntry, openFieldPicker } from "../../../ui/FieldPicker"
 import { button, card, html, type Markup, reading, type ScreenActions } from "../../../ui/kit"
@@ -16,6 +17,7 @@ export class TelemetryPanel {
   readonly #host: PanelHost
   readonly #overview: SnapshotSource<OverviewSnapshot>
   #chosenIds = storedFields()
+  #messages: OverviewSnapshot["messages"] = []
   #closePicker = () => {}
 
   readonly actions: ScreenActions = { "click #planner-pick-fields": () => this.#pickFields() }
@@ -29,19 +31,23 @@ export class TelemetryPanel {
     this.#closePicker()
   }
 
-  markup(): Markup {
-    const { fields, messages } = this.#overview.getSnapshot()
-    const pick = button("选择数据", { id: "planner-pick-fields", icon: "sliders" })
+  readingsCard(): Markup {
+    const { fields } = this.#overview.getSnapshot()
+    const aside = button("选择数据", { id: "planner-pick-fields", icon: "sliders" })
+    const tiles = this.#chosenIds.map(id => tile(id, fields))
+    return card({ title: "实时遥测", icon: "chart", aside }, html`<div class="readings">${tiles}</div>`)
+  }
+
+  messagesCard(): Markup {
+    const { messages } = this.#overview.getSnapshot()
+    const newest = messages.slice(0, SHOWN_MESSAGES)
+    // The lines of a list that was drawn before are not made again.
+    if (!sameItems(this.#messages, newest)) this.#messages = newest
     const words = { id: "planner-messages", label: "飞控状态消息", whenEmpty: "等待飞控消息" }
-    return html`
-      ${card(
-        { title: "实时遥测", icon: "chart", aside: pick, attributes: { "data-row": "telemetry" } },
-        html`<div class="readings">${this.#chosenIds.map(id => tile(id, fields))}</div>`,
-      )}
-      ${card(
-        { title: "状态消息", icon: "feedback", className: "flush", attributes: { "data-row": "messages" } },
-        messageList(messages.slice(0, SHOWN_MESSAGES), words),
-      )}`
+    return card(
+      { title: "状态消息", icon: "feedback", className: "flush" },
+      messageList(this.#messages, words),
+    )
   }
 
   #pickFields(): void {

@@ -19,7 +19,7 @@ export class LiveLayer {
   readonly #aircraft = L.marker([0, 0], { icon: AIRCRAFT_ICON, zIndexOffset: 100_000, keyboard: false })
   readonly #home = L.marker([0, 0], {
     icon: HOME_ICON,
-    zIndexOffset: -1000,
+    zIndexOffset: 1000,
     keyboard: false,
     interactive: false,
   })
@@ -47,7 +47,7 @@ export class LiveLayer {
       if (this.#points.push(point) > MAX_TRACK_POINTS) this.#points.shift()
       this.#track.setLatLngs(this.#points)
     }
-    this.#track.addTo(this.#map)
+    this.#track.addTo(this.#map).bringToFront()
     const element = this.#aircraft.setLatLng(point).addTo(this.#map).getElement()
     if (element) turn(element, position.heading)
   }

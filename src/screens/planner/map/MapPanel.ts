@@ -1,15 +1,6 @@
 // The map's card: its controls, what floats over it, and the map's life from one visit to the next.
 import type { Scheduler } from "../../../contracts/Scheduler"
-import {
-  button,
-  type Content,
-  checkBox,
-  html,
-  icon,
-  type Markup,
-  type ScreenActions,
-  selectField,
-} from "../../../ui/kit"
+import { button, checkBox, html, icon, type Markup, type ScreenActions, selectField } from "../../../ui/kit"
 import {
   canSwitchLabels,
   loadMapSettings,
@@ -108,27 +99,19 @@ export class MapPanel {
     this.#map?.draw(this.#editor.view, this.#host.planner.getSnapshot(), this.#follows)
   }
 
-  markup(view: EditorView, hud: Content): Markup {
+  panels(view: EditorView): Markup {
     return html`
-      <section class="card planner-map">
-        <header class="card-head">${this.#controls()}</header>
-        <div class="map-area" data-tool="${view.tool}">
-          <div id="planner-map" role="application" aria-label="天地图飞行概览地图" data-island></div>
-          <div id="planner-videos" data-island></div>
-          ${hud}
-          ${toolPanel(view)}
-          <details class="map-info map-panel" open>
-            <summary aria-label="展开地图信息" title="地图信息">${icon("info")}地图信息</summary>
-            <p id="map-status" role="status">${this.#status}</p>
-            <p id="map-coordinates">${this.#clicked}</p>
-            <p id="map-hint">${MAP_TOOLS[view.tool].hint}</p>
-          </details>
-          ${view.measurement && html`<output class="map-measurement map-panel">${view.measurement}</output>`}
-        </div>
-      </section>`
+      ${toolPanel(view)}
+      <details class="map-info map-panel" open>
+        <summary aria-label="展开地图信息" title="地图信息">${icon("info")}地图信息</summary>
+        <p id="map-status" role="status">${this.#status}</p>
+        <p id="map-coordinates">${this.#clicked}</p>
+        <p id="map-hint">${MAP_TOOLS[view.tool].hint}</p>
+      </details>
+      ${view.measurement && html`<output class="map-measurement map-panel">${view.measurement}</output>`}`
   }
 
-  #controls(): Markup {
+  controls(): Markup {
     const { source, layer, labels } = this.#settings
     return html`
       ${button("定位飞控", { id: "map-locate", icon: "compass" })}

@@ -74,6 +74,7 @@ export class PlannerMap {
     // Two quick clicks with a tool are two points.
     if (editor.tool === "pan") this.#map.doubleClickZoom.enable()
     else this.#map.doubleClickZoom.disable()
+    this.#map.getContainer().classList.toggle("picking", editor.tool !== "pan")
     this.#plan.draw(editor)
     this.#live.draw(vehicle)
     if (follows && vehicle.position && !this.#plan.isDragging) this.panTo(vehicle.position)

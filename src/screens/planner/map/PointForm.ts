@@ -11,13 +11,19 @@ import { toLatLng } from "./places"
 
 type Point = { readonly item: MissionItem; readonly index: number; readonly kind: PlanKind }
 
+/** The map moves until the form lies between the HUD above and the map's information below. */
+const CLEAR_OF_PANELS: L.PopupOptions = {
+  autoPanPaddingTopLeft: [8, 256],
+  autoPanPaddingBottomRight: [8, 104],
+}
+
 export const pointName = (index: number, kind: PlanKind): string =>
   kind === FENCE ? `围栏点 ${index + 1}` : index === 0 ? "Home" : `航点 ${index}`
 
 export class PointForm {
   readonly #map: L.Map
   readonly #save: (index: number, spot: Spot) => void
-  readonly #popup = L.popup({ minWidth: 220, offset: [0, -6] })
+  readonly #popup = L.popup({ minWidth: 220, offset: [0, -6], ...CLEAR_OF_PANELS })
   readonly #form = Object.assign(document.createElement("form"), { className: "point-form" })
   #point: Point | undefined
   #view: EditorView | undefined
