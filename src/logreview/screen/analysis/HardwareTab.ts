@@ -1,6 +1,7 @@
 // The hardware tab: which sensors flew, how they were set up, and how the board fared.
 import type { DiagnosticRecord, HardwareReply } from "../../../contracts/logAnalyses"
 import type { SensorInventoryEntry, SensorKind } from "../../../contracts/sensors"
+import { shortestValueText } from "../../../parameters/values"
 import { type Column, html, type Markup } from "../../../ui/kit"
 import type { ReviewFrame, ReviewTab } from "../ReviewTab"
 import type { AnalysisSheet } from "./AnalysisSheet"
@@ -49,7 +50,7 @@ function renderHardwareView(report: HardwareReply, sheet: AnalysisSheet): Markup
       table(
         title,
         [codeColumn("日志参数"), ...numberColumns("值")],
-        parameters.map(({ name, value }) => [name, value]),
+        parameters.map(({ name, value }) => [name, shortestValueText(value)]),
       ),
     )}</div>
     ${table(
@@ -61,7 +62,11 @@ function renderHardwareView(report: HardwareReply, sheet: AnalysisSheet): Markup
     ${table(
       "日志期间参数变化",
       [TIME_COLUMN, codeColumn("参数"), ...numberColumns("原值", "新值")],
-      report.changes.map(({ time, id, old, value }) => [time, id, old, value]),
+      report.changes.map(({ time, id, old, value }) => [
+        time,
+        id,
+        ...[old, value].map(each => shortestValueText(each)),
+      ]),
     )}
     ${records(
       "硬件 / 固件诊断记录",

@@ -2,6 +2,7 @@
 // Nothing here writes to a vehicle.
 import type { MagFitModel, MagFitMotor, MagFitOptions, MagFitResult } from "../../../contracts/logAnalyses"
 import type { TableReference } from "../../../contracts/reference"
+import { unitSymbol } from "../../../metadata/unitSymbols"
 import { lookupWorkbookReference } from "../../../metadata/workbook"
 import { button, type Content, html, type Markup } from "../../../ui/kit"
 import { logWorkbookContext } from "../logFacts"
@@ -131,7 +132,12 @@ function reviewMagFitParameters(
     const { unit, range } = lookupWorkbookReference(id, context)
     const problem = problems[index]
     const verdict = problem ? html`<span class="lr-problem">${problem}</span>` : reason
-    return [id, String(Number(value.toFixed(8))), `${unit || "未注明"} / ${range || "未注明"}`, verdict]
+    return [
+      id,
+      String(Number(value.toFixed(8))),
+      `${unitSymbol(unit) || "未注明"} / ${range || "未注明"}`,
+      verdict,
+    ]
   })
   const disabled = problems.some(Boolean)
   return sheet.card(

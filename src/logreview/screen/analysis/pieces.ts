@@ -72,7 +72,7 @@ export function labelled(labels: Readonly<Record<string, string>>): readonly Cho
 
 /** In the colours that a chart gives its traces. */
 export function legend(names: readonly string[], more?: Content): Markup {
-  return html`<p class="lr-legend">${names.map(
+  return html`<p class="lr-trace-names">${names.map(
     (name, index) => html`<span style="color:${paletteColor(index)}">● ${name}</span>　`,
   )}${more}</p>`
 }

@@ -199,13 +199,12 @@ export class NoisePanel {
 }
 
 function writeLine(snapshot: TuningSnapshot, nothingToWrite: boolean): Omit<WriteState, "ready"> {
-  const { error, notice, rebootRequired, blocked, busy } = snapshot
+  const { error, notice, rebootRequired, blocked, drafts } = snapshot
   if (error) return { text: error, tone: "trouble" }
-  if (notice)
-    return {
-      text: `${notice}${rebootRequired ? " 部分参数需要重启飞控后生效。" : ""}`,
-      tone: busy ? "pending" : "accent",
-    }
-  if (nothingToWrite) return { text: "飞控上的参数已与这些值一致，无需写入。", tone: "accent" }
-  return { text: blocked || `已连接 ${vehicleName(snapshot)} · 可审阅后写入`, tone: "plain" }
+  const news = notice || (nothingToWrite && "飞控上的参数已与这些值一致，无需写入。")
+  if (!news) return { text: blocked || `已连接 ${vehicleName(snapshot)} · 可审阅后写入`, tone: "plain" }
+  return {
+    text: `${news}${rebootRequired ? " 部分参数需要重启飞控后生效。" : ""}`,
+    tone: drafts.every(({ status }) => status === "confirmed") ? "accent" : "pending",
+  }
 }

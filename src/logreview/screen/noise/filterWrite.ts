@@ -1,6 +1,7 @@
 // The road of edited filter values to a vehicle: check, stage, ask the user, check again, write. What the user
 // confirms is what was shown, on the vehicle that it was shown for, or nothing is written.
 import type { NoiseVehicle, TuningSnapshot } from "../../../contracts/tuning"
+import { lookupWorkbookReference } from "../../../metadata/workbook"
 import { button, changeText, checkBox, html, type Modal, openModal } from "../../../ui/kit"
 import type { NoiseChoices } from "../LogReviewController"
 import { checkVehicleWrite, type FilterValues } from "./noiseRules"
@@ -26,8 +27,10 @@ export function stageFilterWrite(vehicle: NoiseVehicle, readProposal: ReadPropos
   }
   // A reconnection to the same vehicle leaves the identity as it was, but it drops the drafts.
   const situation = (values: FilterValues) => {
-    const { identity, drafts } = tuning.getSnapshot()
-    return JSON.stringify([identity, drafts, vehicle.noiseContext(), [...values]])
+    const { identity, drafts, context } = tuning.getSnapshot()
+    const { parameters, firmware } = vehicle.noiseContext()
+    const settings = Object.entries(parameters).filter(([id]) => !changesByItself(id, context))
+    return JSON.stringify([identity, drafts, settings, firmware, [...values]])
   }
 
   const { values, capacity } = check()
@@ -50,6 +53,12 @@ export function stageFilterWrite(vehicle: NoiseVehicle, readProposal: ReadPropos
     },
     cancel: () => tuning.discard(),
   }
+}
+
+/** Such as the run time and the ground pressure: a vehicle stores them anew while the user reads the dialog. */
+function changesByItself(id: string, context: TuningSnapshot["context"]): boolean {
+  const { readOnly, volatile } = lookupWorkbookReference(id, context)
+  return readOnly || volatile
 }
 
 export function vehicleName({ context }: TuningSnapshot): string {

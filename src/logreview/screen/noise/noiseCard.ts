@@ -6,6 +6,7 @@ import type {
   NotchCapacity,
   PostFilterPrediction,
 } from "../../../contracts/spectrum"
+import { unitSymbol } from "../../../metadata/unitSymbols"
 import { button, type Content, card, html, type Markup, notice, reading, type Tone } from "../../../ui/kit"
 import { PROCESSOR_CLASSES } from "../../engine/filters/notchCapacity"
 import {
@@ -74,7 +75,7 @@ export function renderNoiseCard(data: NoiseCardData): Markup {
     Boolean(noise?.warnings.length) &&
       html`<div class="lr-cautions">${noise?.warnings.map(text => html`<p>${text}</p>`)}</div>`,
     write &&
-      html`<div class="lr-write-status" id="lr-noise-status">${notice(write.text, { tone: write.tone })}</div>`,
+      html`<div class="lr-write-status" id="lr-noise-status" data-tone="${write.tone}">${notice(write.text, { tone: write.tone })}</div>`,
   )
 }
 
@@ -161,7 +162,7 @@ function recommendationSection({ recommendations, edits }: NoiseCardData): Conte
     const step = id === "INS_HNTCH_FREQ" ? 5 : (meta.step ?? 1)
     return [
       id,
-      html`<span class="lr-value"><span class="hint">${meta.unit}</span><input class="control" type="number" data-noise-param="${id}" aria-label="${id} 建议值" step="${step}" value="${edits.get(id) ?? value}"></span>`,
+      html`<span class="lr-value"><span class="hint">${unitSymbol(meta.unit)}</span><input class="control" type="number" data-noise-param="${id}" aria-label="${id} 建议值" step="${step}" value="${edits.get(id) ?? value}"></span>`,
       meta.range || "位掩码",
       error ? html`<span class="lr-problem">${error}</span>` : reason,
     ]

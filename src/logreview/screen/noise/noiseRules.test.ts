@@ -3,6 +3,7 @@ import { NOTCH_PARAMETERS } from "../../../../test/support/analysisLogs"
 import { loadWorkbookFromDisk } from "../../../../test/support/workbook"
 import type { NoiseAnalysis } from "../../../contracts/spectrum"
 import type { NoiseVehicle } from "../../../contracts/tuning"
+import { stageFilterWrite } from "./filterWrite"
 import { checkVehicleWrite, validateEditedValues } from "./noiseRules"
 
 beforeAll(loadWorkbookFromDisk)
@@ -47,15 +48,48 @@ test("refuses a parameter that changed during the log", () => {
   expect(() => validate({}, "INS_HNTCH_BW")).toThrow("INS_HNTCH_BW：日志中该参数发生变化")
 })
 
-test.each<[string, object, object, string]>([
-  ["has more motors than the log's", {}, { SERVO5_FUNCTION: 37 }, "当前飞控的陷波容量无法确认或已超限"],
-  ["hides the parameters of its notch", { fields: [] }, {}, "INS_HNTCH_FREQ 在已连接飞控上不可编辑。"],
-  ["is armed", { blocked: "飞控已解锁" }, {}, "飞控已解锁"],
-])("nothing is written to a vehicle that %s", (_name, state, more, reason) => {
-  const fields = Object.keys(recommended).map(id => ({ id, editable: true }))
-  const vehicle = {
-    tuning: { getSnapshot: () => ({ blocked: "", fields, ...state }) },
-    noiseContext: () => ({ parameters: { ...NOTCH_PARAMETERS, ...more }, firmware: ["airbotf4"] }),
+const values = new Map(Object.entries(recommended))
+
+/** Its `apply` only tells that it was called. */
+function vehicleWith(parameters: Record<string, number>, state = {}) {
+  const fields = [...values.keys()].map(id => ({ id, editable: true }))
+  const snapshot = {
+    blocked: "",
+    fields,
+    drafts: [{}],
+    context: { vehicle: "Copter", version: "4.6" },
+    ...state,
+  }
+  const apply = () => Promise.reject(new Error("written"))
+  return {
+    tuning: { getSnapshot: () => snapshot, discard: () => {}, stageValues: () => {}, apply },
+    noiseContext: () => ({ parameters: { ...NOTCH_PARAMETERS, ...parameters }, firmware: ["airbotf4"] }),
   } as unknown as NoiseVehicle
-  expect(() => checkVehicleWrite(vehicle, new Map(Object.entries(recommended)), {})).toThrow(reason)
+}
+
+test.each<[string, NoiseVehicle, string]>([
+  [
+    "has more motors than the log's",
+    vehicleWith({ SERVO5_FUNCTION: 37 }),
+    "当前飞控的陷波容量无法确认或已超限",
+  ],
+  [
+    "hides the parameters of its notch",
+    vehicleWith({}, { fields: [] }),
+    "INS_HNTCH_FREQ 在已连接飞控上不可编辑。",
+  ],
+  ["is armed", vehicleWith({}, { blocked: "飞控已解锁" }), "飞控已解锁"],
+])("nothing is written to a vehicle that %s", (_name, vehicle, reason) => {
+  expect(() => checkVehicleWrite(vehicle, values, {})).toThrow(reason)
+})
+
+test.each([
+  ["INS_HNTCH_MODE", "连接或参数已变化，请重新审阅。"],
+  ["STAT_RUNTIME", "written"],
+  ["BARO1_GND_PRESS", "written"],
+])("when %s changes during the review, the end is: %s", async (id, end) => {
+  const parameters = { [id]: 3 }
+  const write = stageFilterWrite(vehicleWith(parameters), () => ({ values, choices: {} }))
+  parameters[id] = 1
+  await expect(write?.confirm()).rejects.toThrow(end)
 })

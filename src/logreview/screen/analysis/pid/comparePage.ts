@@ -1,6 +1,7 @@
 // The results that the user has pinned, side by side. Only what has the same unit shares a chart.
 import type { TimeRange } from "../../../../contracts/logReview"
 import type { LoopAnalysis, SignalSpectrum } from "../../../../contracts/pidAnalysis"
+import { shortestValueText } from "../../../../parameters/values"
 import { button, type Content, html } from "../../../../ui/kit"
 import type { AnalysisSheet } from "../AnalysisSheet"
 import { analysisTable, codeColumn, formatNumber, numberColumns } from "../pieces"
@@ -94,7 +95,7 @@ function compareParameters(sheet: AnalysisSheet, pinned: readonly Pinned[]): Con
     name,
     ...lists.map(list => {
       const logged = list.find(each => each.name === name)
-      return logged && `${formatNumber(logged.value)}${logged.changes ? "（变化）" : ""}`
+      return logged && `${shortestValueText(logged.value)}${logged.changes ? "（变化）" : ""}`
     }),
   ])
   const columns = [codeColumn("参数"), ...numberColumns(...lists.map((_, index) => String(index + 1)))]

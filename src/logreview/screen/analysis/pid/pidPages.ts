@@ -8,6 +8,7 @@ import type {
   StickStatistics,
 } from "../../../../contracts/pidAnalysis"
 import type { ModelledFilterResponse } from "../../../../contracts/spectrum"
+import { shortestValueText } from "../../../../parameters/values"
 import type { ChartTrace } from "../../../../ui/charts/LineChart"
 import type { Content } from "../../../../ui/kit"
 import type { AnalysisSheet } from "../AnalysisSheet"
@@ -182,7 +183,7 @@ function modelledDelay(sheet: AnalysisSheet, model: ModelledFilterResponse): Con
     return index < 0 ? [] : [[hertz, phase[index], delay[index], groupDelay[index]]]
   })
   const title = "模型使用的日志参数"
-  const parameters = model.parameters.map(({ name, value }) => [name, value])
+  const parameters = model.parameters.map(({ name, value }) => [name, shortestValueText(value)])
   return [
     model.warnings.map(note),
     tableCard(sheet, numberColumns("频率 / Hz", "相位 / °", "相位延迟 / ms", "群延迟 / ms"), rows),
@@ -196,7 +197,11 @@ function modelledDelay(sheet: AnalysisSheet, model: ModelledFilterResponse): Con
 
 export function statsPage({ toolbox, sheet }: PageData): Content {
   const { stick, input, actual, unit, channels, loggedParameters } = toolbox
-  const parameters = loggedParameters.map(({ name, value, changes }) => [name, value, changes])
+  const parameters = loggedParameters.map(({ name, value, changes }) => [
+    name,
+    shortestValueText(value),
+    changes,
+  ])
   return [
     stick && stickCharts(sheet, stick, unit),
     distributionChart(sheet, "目标输入分布", input, unit),
