@@ -12,11 +12,12 @@ import type { CorvaneLive } from "./facade"
 import { connectionTools } from "./frame/connectionTools"
 import { flightModeChip } from "./frame/flightMode"
 import { findRegions, type Regions } from "./frame/frame"
-import { noticeFor } from "./frame/notices"
+import { type NoticeLine, noticeFor } from "./frame/notices"
 import { describeParameters } from "./frame/parameterStatus"
 import { statusBar } from "./frame/statusBar"
 import { statusStrip } from "./frame/statusStrip"
 import { ConnectionBar } from "./link/ConnectionBar"
+import type { EndpointWords } from "./link/EndpointDialog"
 import { navigationMarkup } from "./navigation/markup"
 import { PageRouter } from "./navigation/PageRouter"
 import {
@@ -34,15 +35,24 @@ export type ShellOptions = {
   /** The names of the pages that could not be loaded. */
   readonly brokenPages: readonly string[]
   readonly firstPage: PageId
+  readonly words?: ShellWords
+}
+
+/** What the design preview says in place of the application's own words. */
+export type ShellWords = {
+  readonly notice: () => NoticeLine | undefined
+  readonly vehicle: (overview: OverviewSnapshot) => string
+  readonly endpoint: EndpointWords
 }
 
 export type ShellSnapshot = { readonly linkUp: boolean; readonly expert: boolean }
 
 export class AppShell implements SnapshotSource<ShellSnapshot> {
+  readonly bar: ConnectionBar
   readonly #live: CorvaneLive
   readonly #regions: Regions
   readonly #router: PageRouter
-  readonly #bar: ConnectionBar
+  readonly #words: ShellWords | undefined
   readonly #brokenPages: readonly string[]
   readonly #listeners = new ListenerSet<void>()
   #snapshot: ShellSnapshot = { linkUp: false, expert: false }
@@ -53,12 +63,14 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   constructor(options: ShellOptions) {
     const { live, scheduler, screens } = options
     this.#live = live
+    this.#words = options.words
     this.#brokenPages = options.brokenPages
     this.#regions = findRegions(document)
     this.#router = new PageRouter(this.#regions.content, screens, options.firstPage)
-    this.#bar = new ConnectionBar({
+    this.bar = new ConnectionBar({
       live,
       scheduler,
+      endpointWords: options.words?.endpoint,
       onState: () => this.#onLinkState(),
       onChange: () => this.#drawFrame(),
     })
@@ -79,7 +91,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#live.setExpertMode(false)
     this.#show(this.#router.page)
     this.#drawFrame()
-    this.#bar.start()
+    this.bar.start()
     void this.#loadLabels()
   }
 
@@ -87,25 +99,25 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   readonly open = (page: PageId): void => {
     if (!this.#router.mayLeaveFor(page)) return
     this.#show(page)
-    this.#bar.link.dismissTrouble()
+    this.bar.link.dismissTrouble()
     this.#drawFrame()
     this.#regions.main.focus({ preventScroll: true })
   }
 
-  readonly requestConnect = (): void => this.#bar.requestConnect()
+  readonly requestConnect = (): void => this.bar.requestConnect()
 
   // ---- What happens
 
   #hearOverview(overview: OverviewSnapshot): void {
     const vehicle = this.#overview?.identity.vehicle
     this.#overview = overview
-    this.#bar.link.hearOverview(overview)
+    this.bar.link.hearOverview(overview)
     if (overview.identity.vehicle !== vehicle) this.#leaveClosedPage()
     else this.#drawFrame()
   }
 
   #onLinkState(): void {
-    this.#snapshot = { ...this.#snapshot, linkUp: this.#bar.link.isUp }
+    this.#snapshot = { ...this.#snapshot, linkUp: this.bar.link.isUp }
     // The messages stand in the status bar only while a vehicle is there, and come back folded.
     this.#messagesOpen = false
     this.#show(pageAfterLinkChange(this.#router.page, this.#situation()))
@@ -144,7 +156,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       const control = event.target
       if (control instanceof HTMLInputElement && control.id === "expert") this.#setExpert(control.checked)
     })
-    this.#bar.listen(tools)
+    this.bar.listen(tools)
     statusBar.addEventListener("click", event => {
       if (event.target instanceof Element && event.target.closest("#firmware-update")) this.open("firmware")
       const button = event.target instanceof Element ? event.target.closest("#parameter-read-action") : null
@@ -173,7 +185,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       vehicle: this.#overview?.identity.vehicle,
       network: this.#live.networkConfiguration.getSnapshot().supported,
       calibrating: this.#router.isLocked("calibration"),
-      isBuilt: page => this.#router.has(page),
+      isLoaded: page => this.#router.has(page),
     }
   }
 
@@ -197,26 +209,28 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
 
   #drawFrame(): void {
     const { tools, navigation, notice: noticeLine, statusBar: bottom } = this.#regions
-    const { link } = this.#bar
+    const { link } = this.bar
     const overview = this.#overview
     const { linkUp, expert } = this.#snapshot
     this.#drawStrip()
-    corvanePatchHTML(tools, connectionTools({ ...this.#bar.facts(), expert }))
+    corvanePatchHTML(tools, connectionTools({ ...this.bar.facts(), expert }))
     corvanePatchHTML(
       navigation,
       navigationMarkup(offeredEntries(this.#situation()), this.#router.page, linkUp),
     )
-    const line = noticeFor({
-      link: link.state,
-      massStorage: link.massStorage,
-      failure: link.failure,
-      refusal: link.refusal,
-      silent: overview?.silent ?? false,
-      brokenPages: this.#brokenPages,
-      labelsFailed: this.#labels?.translationStatus === "error",
-    })
+    const line =
+      this.#words?.notice() ??
+      noticeFor({
+        link: link.state,
+        massStorage: link.massStorage,
+        failure: link.failure,
+        refusal: link.refusal,
+        silent: overview?.silent ?? false,
+        brokenPages: this.#brokenPages,
+        labelsFailed: this.#labels?.translationStatus === "error",
+      })
     corvanePatchHTML(noticeLine, line ? notice(line.text, line) : html``)
-    if (!line) this.#bar.offerNaming()
+    if (!line) this.bar.offerNaming()
     corvanePatchHTML(
       bottom,
       statusBar({
@@ -224,6 +238,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         simulated: this.#live.isSimulated(),
         version: this.#live.appVersion,
         overview,
+        describeVehicle: this.#words?.vehicle,
         parameters: describeParameters(this.#live.parameterReading.getSnapshot()),
         firmwareUpdate: this.#live.firmware.getSnapshot().update,
         messagesOpen: this.#messagesOpen,

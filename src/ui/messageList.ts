@@ -12,7 +12,11 @@ const clock = new Intl.DateTimeFormat("zh-CN", {
 /** Hundreds of lines, and asked for with every new reading: they are made once for each list. */
 const linesOf = new WeakMap<readonly StatusTextEntry[], Markup>()
 
-export type MessageListWords = { readonly id?: string; readonly label?: string; readonly whenEmpty?: string }
+export type MessageListWords = {
+  readonly id?: string
+  readonly label?: string
+  readonly whenEmpty?: string | undefined
+}
 
 export function messageList(messages: readonly StatusTextEntry[], words: MessageListWords = {}): Markup {
   const {

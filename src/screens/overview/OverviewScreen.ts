@@ -21,6 +21,8 @@ export type OverviewPorts = {
   readonly labels: OverviewLabels
   /** The vehicle isn't there. */
   readonly isSimulated: () => boolean
+  /** Stands in the empty list of messages, in place of the usual words. */
+  readonly noMessages?: string
 }
 
 type CardName = "identity" | "attitude" | "messages" | "prearm" | "processor" | "data"
@@ -29,7 +31,7 @@ type CardName = "identity" | "attitude" | "messages" | "prearm" | "processor" | 
 const place = (name: CardName): Markup =>
   html`<div class="overview-place" data-row="${name}" data-island></div>`
 
-export function createOverviewScreen({ overview, labels, isSimulated }: OverviewPorts): PageView {
+export function createOverviewScreen({ overview, labels, isSimulated, noMessages }: OverviewPorts): PageView {
   let closePicker = () => {}
   const drawnCards = new WeakMap<Element, string>()
   return createScreen({
@@ -45,7 +47,7 @@ export function createOverviewScreen({ overview, labels, isSimulated }: Overview
       const cards: Readonly<Record<CardName, Markup>> = {
         identity: identityCard(now, labels.identityLabels),
         attitude: attitudeCard(now),
-        messages: messagesCard(now),
+        messages: messagesCard(now, noMessages),
         prearm: preArmCard(now),
         processor: processorCard(now),
         data: dataCard(now, labels.fields, isSimulated()),

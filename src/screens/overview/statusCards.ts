@@ -59,8 +59,8 @@ export function processorCard({ cpu }: OverviewSnapshot): Markup {
   )
 }
 
-export const messagesCard = ({ messages }: OverviewSnapshot): Markup =>
+export const messagesCard = ({ messages }: OverviewSnapshot, whenEmpty?: string): Markup =>
   card(
     { title: "飞控消息", icon: "feedback", aside: "STATUSTEXT · 最新在前", className: "messages flush" },
-    messageList(messages),
+    messageList(messages, { whenEmpty }),
   )

@@ -11,6 +11,7 @@ export type StatusBarFacts = {
   readonly simulated: boolean
   readonly version: string
   readonly overview: OverviewSnapshot | undefined
+  readonly describeVehicle?: ((overview: OverviewSnapshot) => string) | undefined
   readonly parameters: ParameterStatus
   /** A newer firmware for the connected board. */
   readonly firmwareUpdate: FirmwareSnapshot["update"]
@@ -26,11 +27,11 @@ const LINK_TEXTS: Readonly<Record<Exclude<LinkState, "connected">, string>> = {
 }
 
 export function statusBar(facts: StatusBarFacts): Markup {
-  const { link, overview } = facts
+  const { link, overview, describeVehicle = vehicleText } = facts
   const session = facts.simulated ? "已连接 · 演示会话" : "已连接 · 实时会话"
   return html`
     <span id="link-status" data-state="${link}"><i></i>${link === "connected" ? session : LINK_TEXTS[link]}</span>
-    <span id="vehicle-status">${link === "connected" && overview ? vehicleText(overview) : "等待飞控信息"}</span>
+    <span id="vehicle-status">${link === "connected" && overview ? describeVehicle(overview) : "等待飞控信息"}</span>
     ${facts.firmwareUpdate && firmwareUpdateChip(facts.firmwareUpdate)}
     ${
       link === "connected" && overview

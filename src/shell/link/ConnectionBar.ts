@@ -4,7 +4,7 @@ import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { LinkSettings } from "../connection/operations"
 import type { CorvaneLive } from "../facade"
 import type { ConnectionFacts } from "../frame/connectionTools"
-import { EndpointDialog } from "./EndpointDialog"
+import { EndpointDialog, type EndpointWords } from "./EndpointDialog"
 import { LinkMachine } from "./LinkMachine"
 import {
   isDesktopPort,
@@ -21,6 +21,7 @@ import {
 export type ConnectionBarPorts = {
   readonly live: CorvaneLive
   readonly scheduler: Scheduler
+  readonly endpointWords?: EndpointWords | undefined
   readonly onState: () => void
   readonly onChange: () => void
 }
@@ -32,6 +33,7 @@ export class ConnectionBar {
   readonly #live: CorvaneLive
   readonly #onChange: () => void
   readonly #scheduler: Scheduler
+  readonly #endpointWords: EndpointWords | undefined
   readonly #saved = new Map<string, LinkSettings>()
   /** On the desktop the host lists the serial ports. */
   #listing: PortListing | undefined
@@ -41,7 +43,8 @@ export class ConnectionBar {
   #choice = ""
   #dialog: EndpointDialog | undefined
 
-  constructor({ live, scheduler, onState, onChange }: ConnectionBarPorts) {
+  constructor({ live, scheduler, endpointWords, onState, onChange }: ConnectionBarPorts) {
+    this.#endpointWords = endpointWords
     this.#live = live
     this.#onChange = onChange
     this.#scheduler = scheduler
@@ -127,6 +130,7 @@ export class ConnectionBar {
         connected: this.link.isUp,
         connectAfterSave,
         firstBinding,
+        words: this.#endpointWords,
       },
       {
         serial: this.#live,
@@ -172,7 +176,12 @@ export class ConnectionBar {
     // While a link is open, the list stands still.
     if (this.#isBusy() || (!listing.error && sameListing(before, listing.ports))) return
     this.#listing = listing
-    this.#choice = settledChoice(this.#choices(), listing, this.#choice)
+    this.settleChoice()
+  }
+
+  /** The offered kinds have changed. */
+  settleChoice(): void {
+    this.#choice = settledChoice(this.#choices(), this.#listing, this.#choice)
     this.#onChange()
   }
 

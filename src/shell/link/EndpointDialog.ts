@@ -29,6 +29,13 @@ export type EndpointRequest = {
   readonly connectAfterSave: boolean
   /** The port has just been connected for the first time and has no name yet. */
   readonly firstBinding?: boolean
+  readonly words?: EndpointWords | undefined
+}
+
+/** For the design preview, which has no devices. */
+export type EndpointWords = {
+  readonly caption: string
+  readonly fields: (choice: string) => Markup | undefined
 }
 
 export type EndpointPorts = {
@@ -60,7 +67,7 @@ export class EndpointDialog {
     this.#request = request
     this.#ports = ports
     this.#name = request.choice === "serial" ? ports.serial.serialName() : ""
-    const choosesPort = request.choice === "serial" && !request.connected
+    const choosesPort = request.choice === "serial" && !request.connected && !request.words
     this.#chooser = choosesPort ? { ports: [], hint: "", busy: true, failed: false } : undefined
     this.#modal = openModal({
       id: "endpoint-dialog",
@@ -69,8 +76,8 @@ export class EndpointDialog {
       closeLabel: "关闭连接设置",
       body: html`
         <form id="endpoint-form" novalidate>
-          <p class="caption">连接参数仅保存在当前页面。</p>
-          <div id="endpoint-fields">${this.#markup()}</div>
+          <p class="caption">${request.words?.caption ?? "连接参数仅保存在当前页面。"}</p>
+          <div id="endpoint-fields">${request.words?.fields(request.choice) ?? this.#markup()}</div>
           <p class="form-error" id="endpoint-error" role="alert" hidden></p>
           ${request.choice === "websocket" && bridgeHelp()}
         </form>`,
@@ -287,7 +294,7 @@ export class EndpointDialog {
   }
 }
 
-const formField = (caption: string, name: string, control: Markup): Markup =>
+export const formField = (caption: string, name: string, control: Markup): Markup =>
   html`<div class="form-field" data-field="${name}"><label for="endpoint-${name}">${caption}</label>${control}</div>`
 
 function baudRateField(port: string, saved: LinkSettings | undefined): Markup {

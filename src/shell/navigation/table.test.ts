@@ -7,7 +7,7 @@ const linked: Situation = {
   vehicle: "ArduCopter",
   network: false,
   calibrating: false,
-  isBuilt: () => true,
+  isLoaded: () => true,
 }
 
 const labels = (change: Partial<Situation>) =>
@@ -29,7 +29,7 @@ describe("the navigation", () => {
   })
 
   test("leaves out what isn't built", () => {
-    expect(labels({ isBuilt: page => page === "docs" || page === "power" })).toEqual(["电池配置", "文档"])
+    expect(labels({ isLoaded: page => page === "docs" || page === "power" })).toEqual(["电池配置", "文档"])
   })
 })
 

@@ -1,5 +1,5 @@
-// Every page that the user can go to, in the order of the navigation. A page whose screen isn't built yet is
-// simply not offered.
+// Every page that the user can go to, in the order of the navigation. A page whose screen failed to load is
+// not offered.
 import type { IconName } from "../../ui/icons"
 
 export type PageId = (typeof NAVIGATION)[number]["id"] | "firmware"
@@ -59,11 +59,11 @@ export type Situation = {
   readonly network: boolean
   /** A calibration runs that must not be left. */
   readonly calibrating: boolean
-  readonly isBuilt: (page: PageId) => boolean
+  readonly isLoaded: (page: PageId) => boolean
 }
 
 export function offeredEntries(situation: Situation): readonly NavigationEntry[] {
-  return ENTRIES.filter(entry => situation.isBuilt(entry.id) && isOffered(entry, situation))
+  return ENTRIES.filter(entry => situation.isLoaded(entry.id) && isOffered(entry, situation))
 }
 
 function isOffered(entry: NavigationEntry, situation: Situation): boolean {
@@ -80,7 +80,7 @@ function isOffered(entry: NavigationEntry, situation: Situation): boolean {
 export function pageStillOffered(page: PageId, situation: Situation): PageId {
   const entry = ENTRIES.find(({ id }) => id === page)
   if (!entry || !situation.linkUp || isOffered(entry, situation)) return page
-  return situation.isBuilt("overview") ? "overview" : "docs"
+  return situation.isLoaded("overview") ? "overview" : "docs"
 }
 
 /** These go on in peace when a vehicle connects. */
@@ -90,6 +90,7 @@ const KEPT_ON_CONNECT: ReadonlySet<PageId> = new Set(["log-review", "planner", "
 export function pageAfterLinkChange(page: PageId, situation: Situation): PageId {
   if (situation.calibrating) return "calibration"
   if (page === "firmware") return page
-  if (situation.linkUp) return KEPT_ON_CONNECT.has(page) || !situation.isBuilt("overview") ? page : "overview"
+  if (situation.linkUp)
+    return KEPT_ON_CONNECT.has(page) || !situation.isLoaded("overview") ? page : "overview"
   return ENTRIES.some(entry => entry.id === page && entry.offered === "always") ? page : "docs"
 }

@@ -17,7 +17,11 @@ export type DocsPorts = {
   readonly link: SnapshotSource<{ readonly linkUp: boolean }>
   readonly openOverview: () => void
   readonly requestConnect: () => void
+  /** The design preview has its own. */
+  readonly words?: typeof WORDS
 }
+
+const WORDS = { connect: "连接飞控", note: "完整模块文档随各模块设计补充。" }
 
 const STEPS = [
   ["01", "选择连接方式", "选择 USB 或网络通道，并检查连接设置。网页端网络通道通过桥接访问。"],
@@ -38,7 +42,7 @@ const HELP: readonly (readonly [icon: IconName, title: string, text: string])[] 
 export function createDocsPage(ports: DocsPorts): PageView {
   return createScreen({
     follow: [ports.link],
-    draw: () => docsPage(ports.link.getSnapshot().linkUp),
+    draw: () => docsPage(ports.link.getSnapshot().linkUp, ports.words),
     on: {
       "click #welcome-action": () => {
         if (ports.link.getSnapshot().linkUp) ports.openOverview()
@@ -48,7 +52,7 @@ export function createDocsPage(ports: DocsPorts): PageView {
   })
 }
 
-function docsPage(linkUp: boolean): Markup {
+function docsPage(linkUp: boolean, words = WORDS): Markup {
   return html`
     ${pageHead("准备好，开始调试", "START WITH CONFIDENCE", "", chip(linkUp ? "使用指南" : "尚未连接飞控"))}
     <section class="card welcome">
@@ -56,7 +60,7 @@ function docsPage(linkUp: boolean): Markup {
         <p class="eyebrow">CorvaneConfigurator</p>
         <h2>从复杂参数，<br>到清晰的飞行准备。</h2>
         <p>面向多旋翼与固定翼的调试工作空间。连接后，先查看飞控信息，再进入所需模块。</p>
-        ${button(html`${linkUp ? "返回飞控信息" : "连接飞控"}${icon("arrow")}`, { id: "welcome-action", look: "accent" })}
+        ${button(html`${linkUp ? "返回飞控信息" : words.connect}${icon("arrow")}`, { id: "welcome-action", look: "accent" })}
       </div>
       <svg class="welcome-picture" viewBox="0 0 420 220" aria-hidden="true">${flightPath()}</svg>
     </section>
@@ -64,7 +68,7 @@ function docsPage(linkUp: boolean): Markup {
       ([number, title, text]) => html`<li><b>${number}</b><h3>${title}</h3><p>${text}</p></li>`,
     )}</ol></section>
     <div class="columns">${HELP.map(([drawing, title, text]) => card({ title, icon: drawing }, html`<p>${text}</p>`))}</div>
-    <p class="caption">完整模块文档随各模块设计补充。</p>`
+    <p class="caption">${words.note}</p>`
 }
 
 /** An artificial horizon without an aircraft: a horizon line, pitch marks and a bank scale. */

@@ -3,7 +3,7 @@ import type { OverviewReading, OverviewSnapshot } from "../../contracts/pages"
 
 const NOW = Date.UTC(2026, 0, 5, 4, 4, 41)
 
-const valid = (value: number, unit: string, decimals = 2): OverviewReading => ({
+export const valid = (value: number, unit: string, decimals = 2): OverviewReading => ({
   value,
   text: String(Number(value.toFixed(decimals))),
   unit,
@@ -93,6 +93,18 @@ export const emptyOverview: OverviewSnapshot = {
   sensors: sampleOverview.sensors.map(({ id }) => ({ id, state: "unknown" })),
   parameters: { status: "idle", downloaded: 0, total: 0 },
   gps: { satellites: missing(), hdop: missing(), synthetic: false },
+  attitude: { roll: missing("°"), pitch: missing("°"), yaw: missing("°") },
+  cpu: { load: missing("%"), loopRateConfigured: missing("Hz"), temperature: missing("°C") },
   prearm: { state: "unknown", issues: [] },
+  hud: {
+    altitude: missing("m"),
+    groundSpeed: missing("m/s"),
+    climb: missing("m/s"),
+    voltage: missing("V"),
+    current: missing("A"),
+    power: missing("W"),
+    satellites: missing(),
+    hdop: missing(),
+  },
   messages: [],
 }
