@@ -46,7 +46,8 @@ export function formatParameterValue(value: number | undefined, step?: number): 
 export function shortestValueText(value: number): string {
   if (Number.isInteger(value)) return String(value)
   const single = Math.fround(value)
-  for (let digits = 1; digits <= 9; digits++) {
+  // Any decimal of up to six digits survives 32 bits, so the search begins there: zeros at its end fall away.
+  for (let digits = 6; digits <= 9; digits++) {
     const candidate = Number(single.toPrecision(digits))
     if (Math.fround(candidate) === single) return String(candidate)
   }

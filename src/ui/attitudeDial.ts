@@ -2,6 +2,7 @@
 // behind an aircraft that stands still, and the heading is written below.
 //   drawCorvaneAttitude(canvas, roll, pitch, yaw)      in degrees; right wing down and nose up are positive
 // The canvas keeps the size that the page gives it, in the proportion of WIDTH to HEIGHT.
+import { rounded } from "../basics/numbers"
 
 const WIDTH = 220
 const HEIGHT = 200
@@ -31,7 +32,10 @@ export function drawCorvaneAttitude(
   const pen = canvas.getContext("2d")
   const scale = fitPixels(canvas)
   const heading = headingOf(yaw)
-  describe(canvas, `姿态：滚转 ${roll} 度，俯仰 ${pitch} 度，航向 ${heading.toFixed(1)} 度`)
+  describe(
+    canvas,
+    `姿态：滚转 ${rounded(roll, 3)} 度，俯仰 ${rounded(pitch, 3)} 度，航向 ${heading.toFixed(1)} 度`,
+  )
   if (!pen) return
   const theme = readTheme(canvas)
   pen.setTransform(scale, 0, 0, scale, 0, 0)

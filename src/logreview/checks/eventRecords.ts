@@ -1,6 +1,8 @@
 // Messages that are written when something happens, not at a rate. There are few of them, so the checks may
 // take them one by one.
+
 import type { LogValue } from "../../contracts/logReview"
+import { plainValue } from "../engine/plainValues"
 import type { AnalysisContext } from "./AnalysisContext"
 
 export type EventRecord = {
@@ -15,7 +17,7 @@ export function allRecords(context: AnalysisContext, message: string): readonly 
     const readers = stream.rows.fieldNames.map(name => [name, stream.rows.values(name)] as const)
     return Array.from(context.times(stream), (time, index) => ({
       time: Number.isNaN(time) ? undefined : time,
-      fields: new Map(readers.map(([name, read]) => [name, read(index)])),
+      fields: new Map(readers.map(([name, read]) => [name, plainValue(read(index))])),
     }))
   })
 }

@@ -1,5 +1,7 @@
 // What a check shows for its finding: a value, where it comes from, and when.
+
 import type { Evidence } from "../../contracts/logChecks"
+import { plainNumber, plainSeconds } from "../engine/plainValues"
 import { formatCheckNumber } from "./checkDefinition"
 import type { CheckSignal } from "./checkSignals"
 import type { Episode } from "./episodes"
@@ -19,7 +21,7 @@ export class EvidenceTally {
 
 /** A stretch of time that belongs to no field. Its value is its length. */
 export function spanEvidence(label: string, start: number, end: number, detail: string): Evidence {
-  return { signal: label, start, end, value: end - start, unit: "s", detail }
+  return { signal: label, start, end, value: plainSeconds(end - start), unit: "s", detail }
 }
 
 export function signalEvidence(
@@ -65,6 +67,12 @@ export function episodeEvidence(
 ): readonly Evidence[] {
   return episodes.map(({ start, end, samples, peak }) => {
     const lasted = formatCheckNumber(end - start)
-    return signalEvidence(signal, peak, `${prefix}；${samples} 样本，已观察持续 ${lasted} s`, start, end)
+    return signalEvidence(
+      signal,
+      plainNumber(peak),
+      `${prefix}；${samples} 样本，已观察持续 ${lasted} s`,
+      start,
+      end,
+    )
   })
 }

@@ -1,5 +1,6 @@
 // The open log. It knows its groups, parameters, events and tracks from the start, and reads tables, series
 // and exports out of the file whenever the screen asks.
+
 import type {
   GpsTrack,
   LogEvent,
@@ -18,6 +19,7 @@ import { compareGroups, groupMessages } from "./messageGroups"
 import type { ParsedLog, ReportProgress } from "./ParsedLog"
 import { parseDataFlashBinary } from "./parseDataFlashBinary"
 import { parseDataFlashText } from "./parseDataFlashText"
+import { plainValue } from "./plainValues"
 import type { RecordList } from "./RecordList"
 import { findTimeSpan } from "./timeSpan"
 import { documentTimes } from "./times"
@@ -152,7 +154,9 @@ export class LogDocument {
 
 function readRows(records: RecordList, columns: readonly string[], first: number, last: number) {
   const readers = columns.map(column => records.values(column))
-  return Array.from({ length: Math.max(0, last - first) }, (_, row) => readers.map(read => read(first + row)))
+  return Array.from({ length: Math.max(0, last - first) }, (_, row) =>
+    readers.map(read => plainValue(read(first + row))),
+  )
 }
 
 function statistics(values: Float64Array): { minimum: number; maximum: number; mean: number } {

@@ -1,10 +1,12 @@
 // What a log says about the board and its sensors: their settings, their health, and what went wrong.
+
 import type { DiagnosticRecord, HardwareReport, HealthStatistics } from "../../contracts/logAnalyses"
 import type { TimeRange } from "../../contracts/logReview"
 import type { LogDocument } from "./LogDocument"
 import { LogView } from "./LogView"
 import { firmwareLines } from "./logEvents"
 import { recordsOf } from "./ParsedLog"
+import { recordDescriber } from "./plainValues"
 import { recordTimes, resolveLogRange, timeInRange } from "./times"
 
 const PARAMETER_GROUPS: readonly (readonly [title: string, names: RegExp])[] = [
@@ -82,13 +84,10 @@ function diagnosticRecords(
   logRange: TimeRange,
 ): readonly DiagnosticRecord[] {
   const records = recordsOf(document.log, type)
-  const fields = records.fieldNames
-    .filter(name => !TIME_FIELDS.has(name))
-    .map(name => ({ name, read: records.values(name) }))
+  const describe = recordDescriber(records)
   return Array.from(recordTimes(records)).flatMap((time, index) => {
     const timeless = Number.isNaN(time)
     if (!timeless && !ALWAYS_LISTED.has(type) && !timeInRange(time, logRange)) return []
-    const text = fields.map(({ name, read }) => `${name}: ${read(index) ?? ""}`).join(" · ")
-    return [{ type, time: timeless ? null : time - document.start, text }]
+    return [{ type, time: timeless ? null : time - document.start, text: describe(index) }]
   })
 }

@@ -1,23 +1,21 @@
 // What happened, line by line: messages, mode changes, errors, events and arming, in order of time.
-import type { LogEvent, LogEventType, LogValue } from "../../contracts/logReview"
+
+import type { LogEvent, LogEventType } from "../../contracts/logReview"
 import { type ParsedLog, recordsOf } from "./ParsedLog"
+import { recordDescriber } from "./plainValues"
 import { documentTimes } from "./times"
 
 const EVENT_TYPES: readonly LogEventType[] = ["MSG", "MODE", "ERR", "EV", "ARM"]
-const TIME_FIELDS = new Set(["TimeUS", "TimeMS"])
 
 /** An event without time comes first. */
 export function readEvents(log: ParsedLog, start: number): readonly LogEvent[] {
   const events = EVENT_TYPES.flatMap(type => {
     const records = recordsOf(log, type)
     const times = documentTimes(records)
-    const fields = records.fieldNames
-      .filter(name => !TIME_FIELDS.has(name))
-      .map(name => ({ name, read: records.values(name) }))
+    const describe = recordDescriber(records)
     return Array.from({ length: records.count }, (_, index): LogEvent => {
       const time = times[index] ?? Number.NaN
-      const text = fields.map(({ name, read }) => `${name}: ${formatValue(read(index))}`).join(" · ")
-      return { time: Number.isFinite(time) ? time - start : null, type, text }
+      return { time: Number.isFinite(time) ? time - start : null, type, text: describe(index) }
     })
   })
   return events.sort((one, other) => (one.time ?? -1) - (other.time ?? -1))
@@ -29,10 +27,6 @@ export function firmwareLines(events: readonly LogEvent[]): readonly string[] {
     .filter(({ type, text }) => type === "MSG" && /ArduCopter|ArduPlane|ChibiOS|[0-9a-f]{8}/i.test(text))
     .slice(0, 8)
     .map(({ text }) => text)
-}
-
-function formatValue(value: LogValue): string {
-  return String(value ?? "")
 }
 
 /** A plane logs its throttle output in percent, where other vehicles log a share of 1. */

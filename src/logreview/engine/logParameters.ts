@@ -1,7 +1,9 @@
 // The vehicle's parameters as the log repeats them: once at its start, and again whenever one changes.
+
 import type { LogParameter } from "../../contracts/logReview"
 import { compareNames } from "./compareNames"
 import { type ParsedLog, recordsOf } from "./ParsedLog"
+import { plainNumber } from "./plainValues"
 import { recordTimes } from "./times"
 
 export type ParameterChange = {
@@ -20,7 +22,7 @@ export function readParameters(log: ParsedLog): readonly LogParameter[] {
   for (const { index, name, value } of parameterRecords(log)) {
     const earlier = parameters.get(name)
     const logged = defaults[index] ?? Number.NaN
-    const defaultValue = Number.isNaN(logged) ? earlier?.defaultValue : logged
+    const defaultValue = Number.isNaN(logged) ? earlier?.defaultValue : plainNumber(logged)
     parameters.set(name, {
       name,
       value,
@@ -71,6 +73,6 @@ function* parameterRecords(log: ParsedLog): Generator<ParameterRecord> {
   for (let index = 0; index < records.count; index++) {
     const name = names(index)
     const value = values[index] ?? Number.NaN
-    if (name !== undefined && !Number.isNaN(value)) yield { index, name, value }
+    if (name !== undefined && !Number.isNaN(value)) yield { index, name, value: plainNumber(value) }
   }
 }

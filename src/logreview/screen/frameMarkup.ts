@@ -1,8 +1,10 @@
 // The parts of the log review that stand around every tab (the file, the status, the time range), and those that
 // several tabs use.
+
 import type { LogReviewState, OpenedLog, TimeRange } from "../../contracts/logReview"
 import { formatDecimal3 } from "../../ui/charts/numbers"
 import { button, card, emptyState, html, type Markup, notice, progress, textField } from "../../ui/kit"
+import { plainSeconds } from "../engine/plainValues"
 import { CANCELLED } from "./LogReviewController"
 
 export const ROWS_PER_PAGE = 100
@@ -49,7 +51,7 @@ export function rangeForm(
   const field = (name: "start" | "end", label: string, limits: { min?: number; max: number }) => html`
     <label class="lr-time"><span>${label}</span>
       <input class="control" type="number" step="any" required name="${name}" id="lr-${name}"
-        min="${limits.min}" max="${limits.max}" value="${drafts.get(name) ?? toMicros(range[name])}">
+        min="${limits.min}" max="${limits.max}" value="${drafts.get(name) ?? plainSeconds(range[name])}">
     </label>`
   const share = (time: number) => `${((100 * time) / Math.max(duration, 0.001)).toFixed(2)}%`
   const place = `left:${share(range.start)};right:calc(100% - ${share(range.end)})`
@@ -59,8 +61,8 @@ export function rangeForm(
     ${button("→", { look: "bare", "data-lr": "pan-right", "aria-label": "区间后移" })}`
   return html`
     <form class="card lr-range" id="lr-range">
-      ${field("start", "起始时间 / s", { min: 0, max: toMicros(duration) })}
-      ${field("end", "结束时间 / s", { max: toMicros(duration) || 0.001 })}
+      ${field("start", "起始时间 / s", { min: 0, max: plainSeconds(duration) })}
+      ${field("end", "结束时间 / s", { max: plainSeconds(duration) || 0.001 })}
       <div class="lr-extent">
         <div class="lr-bar" aria-hidden="true"><span style="${place}"></span></div>
         <small>日志时长 ${formatDecimal3(duration)} s</small>
@@ -71,11 +73,6 @@ export function rangeForm(
         ${movable && moves}
       </div>
     </form>`
-}
-
-/** As exact as the log's own clock. */
-function toMicros(seconds: number): number {
-  return Number(seconds.toFixed(6))
 }
 
 export function noLog(state: LogReviewState): Markup {

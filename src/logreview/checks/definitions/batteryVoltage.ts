@@ -1,5 +1,7 @@
 // Whether a battery stayed below the voltages of its own failsafe for longer than that failsafe waits.
+
 import type { CheckOutcome, CheckStatus, Evidence } from "../../../contracts/logChecks"
+import { plainNumber } from "../../engine/plainValues"
 import type { AnalysisContext } from "../AnalysisContext"
 import { makeOutcome, skipOutcome } from "../checkDefinition"
 import type { CheckSignal, CheckStream } from "../checkSignals"
@@ -116,7 +118,7 @@ function judgeVoltage(
   const evidence = [
     ...rangeEvidence(
       voltage,
-      `${prefix}FS_VOLTSRC=${source}；LOW=${low} V；CRT=${critical} V；LOW_TIMER=${timer} s`,
+      `${prefix}FS_VOLTSRC=${source}；LOW=${plainNumber(low)} V；CRT=${plainNumber(critical)} V；LOW_TIMER=${timer} s`,
     ),
   ]
   const thresholds = [
@@ -128,7 +130,9 @@ function judgeVoltage(
       const sustained = episode.end - episode.start > timer
       const lasted = sustained ? "观察持续时间超过" : "未观察到持续超过"
       findings.push(sustained ? finding : "dip")
-      evidence.push(...episodeEvidence(voltage, [episode], `${name} < ${threshold} V；${lasted} ${timer} s`))
+      evidence.push(
+        ...episodeEvidence(voltage, [episode], `${name} < ${plainNumber(threshold)} V；${lasted} ${timer} s`),
+      )
     }
   const limitations = points.v.some(volts => volts <= 0)
     ? [`${stream.label} 含非正电压，未据此推断电池耗尽或掉电`]

@@ -1,5 +1,7 @@
 // Checks of the file itself, and of the parameters that it holds.
+
 import type { CheckOutcome, Evidence, WorkbookCheckDefinition } from "../../../contracts/logChecks"
+import { plainNumber } from "../../engine/plainValues"
 import type { AnalysisContext } from "../AnalysisContext"
 import {
   CATEGORIES,
@@ -79,13 +81,12 @@ function parameterChanges(context: AnalysisContext): CheckOutcome {
   if (!parameters.names.length) return skipOutcome("缺少带时间戳的 PARM。")
   const evidence = parameters.names.flatMap(name => {
     const changes = new Set(context.changes(name))
-    return parameters
-      .samples(name)
-      .flatMap((sample, index, samples) =>
-        changes.has(sample)
-          ? [plainEvidence(name, sample.t, `${samples[index - 1]?.v} → ${sample.v}`, "日志参数变化")]
-          : [],
-      )
+    return parameters.samples(name).flatMap((sample, index, samples) => {
+      const before = samples[index - 1]
+      if (!before || !changes.has(sample)) return []
+      const change = `${plainNumber(before.v)} → ${plainNumber(sample.v)}`
+      return [plainEvidence(name, sample.t, change, "日志参数变化")]
+    })
   })
   return makeOutcome("INFO", `区间内 ${evidence.length} 次参数变化。`, evidence)
 }
@@ -109,7 +110,7 @@ function parameterValues(context: AnalysisContext): CheckOutcome {
         signal: name,
         start,
         end: null,
-        value,
+        value: plainNumber(value),
         unit,
         detail: `${doubts.join("；")}；工作簿行 ${row}`,
       })

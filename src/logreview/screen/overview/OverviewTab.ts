@@ -6,6 +6,7 @@ import type { LogEvent, LogReviewState, LogSeries } from "../../../contracts/log
 import { TrackPlot } from "../../../ui/charts/TrackPlot"
 import { html } from "../../../ui/kit"
 import { formatCsv } from "../../engine/formatCsv"
+import { plainSeconds } from "../../engine/plainValues"
 import { timeInRange } from "../../engine/times"
 import type { ReviewFrame, ReviewTab } from "../ReviewTab"
 import { AttitudeReplay, loadAttitudeSeries } from "./AttitudeReplay"
@@ -58,7 +59,11 @@ export function createOverviewTab(frame: ReviewFrame): ReviewTab {
     )
   }
   const exportEvents = () => {
-    const rows = matchingEvents().map(({ time, type, text }) => [time ?? undefined, type, text])
+    const rows = matchingEvents().map(({ time, type, text }) => [
+      time === null ? undefined : plainSeconds(time),
+      type,
+      text,
+    ])
     frame.saveText("-events.csv", formatCsv([["Time_s", "Type", "Message"], ...rows]))
   }
   const moveCursor = (time: number) => {

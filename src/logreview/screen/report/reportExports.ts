@@ -1,9 +1,11 @@
 // A report as a file: a table for spreadsheets, or a text for people.
+
 import { escapeMarkdown } from "../../../basics/escapeMarkdown"
 import type { AutoReport, CheckResult, Evidence } from "../../../contracts/logChecks"
 import type { LogValue } from "../../../contracts/logReview"
 import { CHECK_STATUS_ORDER } from "../../checks/checkStatus"
 import { formatCsv } from "../../engine/formatCsv"
+import { plainSeconds } from "../../engine/plainValues"
 
 const CSV_HEADER = [
   "rule_version",
@@ -39,7 +41,8 @@ export function analysisReportCsv({ ruleVersion, results }: AutoReport): string 
 }
 
 function evidenceCells({ signal, start, end, value, unit, detail }: Partial<Evidence>): readonly LogValue[] {
-  return [signal, start ?? undefined, end ?? undefined, value, unit, detail]
+  const times = [start, end].map(time => (typeof time === "number" ? plainSeconds(time) : undefined))
+  return [signal, ...times, value, unit, detail]
 }
 
 export function analysisReportMarkdown(report: AutoReport, fileName = ""): string {
@@ -49,7 +52,7 @@ export function analysisReportMarkdown(report: AutoReport, fileName = ""): strin
     "",
     `文件：${escapeMarkdown(fileName)}`,
     `规则版本：${escapeMarkdown(report.ruleVersion)}；机型：${escapeMarkdown(report.vehicle)}`,
-    `区间：${range.start}–${range.end} s`,
+    `区间：${spanText(range.start, range.end)}`,
     escapeMarkdown(report.scope.note),
     "",
     CHECK_STATUS_ORDER.map(status => `${status}: ${counts[status]}`).join(" · "),
@@ -74,8 +77,12 @@ function resultLines(result: CheckResult): readonly string[] {
   ]
 }
 
+function spanText(start: number, end: number): string {
+  return `${plainSeconds(start)}–${plainSeconds(end)} s`
+}
+
 function evidenceLine({ start, end, ...item }: Evidence): string {
   const [signal, value, unit, detail] = [item.signal, item.value, item.unit, item.detail].map(escapeMarkdown)
-  const time = start === null ? "" : `${start}–${end ?? start} s · `
+  const time = start === null ? "" : `${spanText(start, end ?? start)} · `
   return `- ${time}${signal}：${value} ${unit}；${detail}`
 }

@@ -17,7 +17,7 @@ import { CHECK_STATUS_ORDER } from "../../checks/checkStatus"
 import { captioned } from "../frameMarkup"
 import type { Metric, ReportComparison } from "./compareReports"
 import type { ReportState } from "./ReportSession"
-import { resultsArea, STATUS_LABELS, statusChip, statusTone } from "./resultsMarkup"
+import { evidenceUnit, resultsArea, STATUS_LABELS, statusChip, statusTone } from "./resultsMarkup"
 
 export type ReportAction =
   | "run"
@@ -137,5 +137,5 @@ function comparisonArea({ sameRules, sameScope, sameVehicle, changes }: ReportCo
 }
 
 function metricLine({ signal, detail, unit, before, after }: Metric): Markup {
-  return html`<p>${signal} · ${detail}：${formatDecimal3(before)} → ${formatDecimal3(after)} ${unit}</p>`
+  return html`<p>${signal} · ${detail}：${formatDecimal3(before)} → ${formatDecimal3(after)} ${evidenceUnit({ unit })}</p>`
 }

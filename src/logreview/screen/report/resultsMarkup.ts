@@ -1,5 +1,7 @@
 // The results of a report, the worst first: a card for each check, which opens to show its evidence.
+
 import type { AutoReport, CheckResult, CheckStatus, Evidence } from "../../../contracts/logChecks"
+import { unitSymbol } from "../../../metadata/unitSymbols"
 import { formatDecimal3 } from "../../../ui/charts/numbers"
 import { chip, dataTable, html, icon, type Markup, selectField, type Tone } from "../../../ui/kit"
 import { CHECK_STATUS_ORDER } from "../../checks/checkStatus"
@@ -24,6 +26,10 @@ const STATUS_TONES: Readonly<Partial<Record<CheckStatus, Tone>>> = {
 export const statusTone = (status: CheckStatus): Tone => STATUS_TONES[status] ?? "plain"
 
 export const statusChip = (status: CheckStatus): Markup => chip(STATUS_LABELS[status], statusTone(status))
+
+/** A ratio has the unit "1", which behind its value would read as one more digit. */
+export const evidenceUnit = ({ unit }: Pick<Evidence, "unit">): string =>
+  unit === "1" ? "" : unitSymbol(unit)
 
 export function matchingResults(
   results: readonly CheckResult[],
@@ -87,7 +93,7 @@ function evidenceTable({ id, question, evidence }: CheckResult): Markup | false 
       cells: [
         timeButton(item, id, index),
         item.signal,
-        html`${value} <small class="lr-quiet">${item.unit}</small>`,
+        html`${value} <small class="lr-quiet">${evidenceUnit(item)}</small>`,
         item.detail,
       ],
     }
