@@ -27,3 +27,19 @@ export function rounded(value: number, decimals: number): number {
   const scale = 10 ** decimals
   return Math.round(value * scale) / scale
 }
+
+/** Of no values, the smallest is infinitely large and the largest infinitely small. */
+export function extent(values: ArrayLike<number>): readonly [min: number, max: number] {
+  let [min, max] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+  for (let index = 0; index < values.length; index++) {
+    const value = values[index] as number
+    if (value < min) min = value
+    if (value > max) max = value
+  }
+  return [min, max]
+}
+
+/** The same angle in degrees, from -180 to 180. */
+export function shortestTurn(degrees: number): number {
+  return ((((degrees + 180) % 360) + 360) % 360) - 180
+}

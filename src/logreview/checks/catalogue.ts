@@ -1,6 +1,6 @@
 // All automatic checks, in the order in which they run and are listed. The order is fixed, and reports are
-// compared by it. To add one, write its definition with defineCheck()
-// in definitions/, put it into one of the three lists there, and give its id a place below.
+// compared by it. To add one, write its definition with defineCheck() in definitions/, put it into one of the
+// lists there, and give its id a place below.
 import type { CheckDefinition } from "./checkDefinition"
 import { ADVANCED_CHECKS } from "./definitions/advancedChecks"
 import { BASE_CHECKS } from "./definitions/baseChecks"

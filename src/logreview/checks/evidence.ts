@@ -1,5 +1,6 @@
 // What a check shows for its finding: a value, where it comes from, and when.
 
+import { extent, mean } from "../../basics/numbers"
 import type { Evidence } from "../../contracts/logChecks"
 import { plainNumber, plainSeconds } from "../engine/plainValues"
 import { formatCheckNumber } from "./checkDefinition"
@@ -41,14 +42,8 @@ export function rangeEvidence(signal: CheckSignal, detail = "样本范围"): rea
   const { t, v } = signal.points
   const [start, end] = [t[0], t.at(-1)]
   if (start === undefined || end === undefined) return []
-  let [minimum, maximum, sum] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, 0]
-  for (const value of v) {
-    minimum = Math.min(minimum, value)
-    maximum = Math.max(maximum, value)
-    sum += value
-  }
-  const [low, mean, high] = [minimum, sum / v.length, maximum].map(formatCheckNumber)
-  return [signalEvidence(signal, `最小 ${low} · 平均 ${mean} · 最大 ${high}`, detail, start, end)]
+  const [low, high, average] = [...extent(v), mean(v)].map(formatCheckNumber)
+  return [signalEvidence(signal, `最小 ${low} · 平均 ${average} · 最大 ${high}`, detail, start, end)]
 }
 
 export function plainEvidence(

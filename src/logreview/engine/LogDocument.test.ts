@@ -109,6 +109,21 @@ test("follows a parameter through the log", () => {
   ]).toEqual([undefined, -2])
 })
 
+test("tables and exports hold the numbers that the vehicle meant", () => {
+  const document = open(
+    new LogBuilder()
+      .define(10, "PARM", "QNff", "TimeUS,Name,Value,Default")
+      .define(11, "X", "QfcLf", "TimeUS,Gain,Angle,Lng,Id")
+      .add("PARM", 0, "GAIN", 0.2, 0.135)
+      .add("X", 0, 0.2, 35, 1_490_078_125, 16_777_218),
+  )
+  expect(document.parameters).toEqual([{ name: "GAIN", value: 0.2, defaultValue: 0.135, changes: 0 }])
+  expect(document.exportParameters()).toBe("GAIN,0.2")
+  expect(document.table(document.groups.at(-1)?.key ?? "").rows).toEqual([
+    [0, 0.2, 0.35, 149.0078125, 16_777_218],
+  ])
+})
+
 test("lists events by time, and those without one first", () => {
   const log = new LogBuilder()
     .define(10, "MSG", "QZ", "TimeUS,Message")

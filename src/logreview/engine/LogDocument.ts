@@ -1,6 +1,7 @@
 // The open log. It knows its groups, parameters, events and tracks from the start, and reads tables, series
 // and exports out of the file whenever the screen asks.
 
+import { extent, mean } from "../../basics/numbers"
 import type {
   GpsTrack,
   LogEvent,
@@ -161,13 +162,6 @@ function readRows(records: RecordList, columns: readonly string[], first: number
 
 function statistics(values: Float64Array): { minimum: number; maximum: number; mean: number } {
   if (!values.length) return { minimum: 0, maximum: 0, mean: 0 }
-  let minimum = Number.POSITIVE_INFINITY
-  let maximum = Number.NEGATIVE_INFINITY
-  let sum = 0
-  for (const value of values) {
-    if (value < minimum) minimum = value
-    if (value > maximum) maximum = value
-    sum += value
-  }
-  return { minimum, maximum, mean: sum / values.length }
+  const [minimum, maximum] = extent(values)
+  return { minimum, maximum, mean: mean(values) }
 }

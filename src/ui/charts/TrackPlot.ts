@@ -1,4 +1,5 @@
 // The flight from above, without a map.
+import { extent, shortestTurn } from "../../basics/numbers"
 import type { GpsTrack } from "../../contracts/logReview"
 import { CHART_COLORS, CHART_PALETTE } from "./palette"
 import { type Position, setupCanvas } from "./surface"
@@ -16,9 +17,10 @@ export function TrackPlot(canvas: HTMLCanvasElement, track: GpsTrack | undefined
   }
   const meanLatitude = track.points.reduce((sum, { lat }) => sum + lat, 0) / track.points.length
   const shrink = Math.cos((meanLatitude * Math.PI) / 180)
-  const places = track.points.map(({ lat, lon }) => ({ x: wrapDegrees(lon - first.lon) * shrink, y: lat }))
-  const across = extent(places.map(({ x }) => x))
-  const up = extent(places.map(({ y }) => y))
+  // By the shortest turn, a track across the 180th meridian stays in one piece.
+  const places = track.points.map(({ lat, lon }) => ({ x: shortestTurn(lon - first.lon) * shrink, y: lat }))
+  const across = spread(places.map(({ x }) => x))
+  const up = spread(places.map(({ y }) => y))
   const scale = Math.min((width - 2 * MARGIN) / across.span, (height - 2 * MARGIN) / up.span)
   const toPixels = ({ x, y }: Position): Position => ({
     x: width / 2 + (x - across.middle) * scale,
@@ -52,17 +54,7 @@ export function TrackPlot(canvas: HTMLCanvasElement, track: GpsTrack | undefined
   context.fillText("离线轨迹 · 蓝点为起点 · 白点为时间游标", 12, height - 12)
 }
 
-/** So that a track across the 180th meridian stays in one piece. */
-function wrapDegrees(difference: number): number {
-  return ((((difference + 180) % 360) + 360) % 360) - 180
-}
-
-function extent(values: readonly number[]): { readonly span: number; readonly middle: number } {
-  let low = Number.POSITIVE_INFINITY
-  let high = Number.NEGATIVE_INFINITY
-  for (const value of values) {
-    low = Math.min(low, value)
-    high = Math.max(high, value)
-  }
+function spread(values: readonly number[]): { readonly span: number; readonly middle: number } {
+  const [low, high] = extent(values)
   return { span: high - low || SMALLEST_SPAN, middle: (low + high) / 2 }
 }

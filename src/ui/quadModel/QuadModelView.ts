@@ -29,7 +29,7 @@ export type QuadModelView = {
 const DEGREE = Math.PI / 180
 
 export function createQuadModelView(container: HTMLElement): QuadModelView {
-  const renderer = new WebGLRenderer({ antialias: true, alpha: true })
+  const renderer = new WebGLRenderer({ antialias: hasGraphicsProcessor(), alpha: true })
   const canvas = renderer.domElement
   const { body, materials } = buildQuadcopter()
   // Heading first, then pitch, then roll, as pilots mean them.
@@ -110,6 +110,15 @@ export function createQuadModelView(container: HTMLElement): QuadModelView {
       canvas.remove()
     },
   }
+}
+
+/** Without one the processor draws, and smooth edges would nearly double its work. */
+function hasGraphicsProcessor(): boolean {
+  const probe = document.createElement("canvas").getContext("webgl2")
+  const names = probe?.getExtension("WEBGL_debug_renderer_info")
+  const name = names ? String(probe?.getParameter(names.UNMASKED_RENDERER_WEBGL)) : ""
+  probe?.getExtension("WEBGL_lose_context")?.loseContext()
+  return !/swiftshader|llvmpipe|basic render/i.test(name)
 }
 
 function buildScene() {

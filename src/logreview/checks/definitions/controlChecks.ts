@@ -1,4 +1,5 @@
 // Checks of how the vehicle followed its targets, and of the motors that had to do it.
+import { shortestTurn } from "../../../basics/numbers"
 import type { CheckOutcome } from "../../../contracts/logChecks"
 import type { AnalysisContext } from "../AnalysisContext"
 import {
@@ -63,7 +64,7 @@ function attitudeError(context: AnalysisContext): CheckOutcome {
           [context.signal(stream, axis, "deg", true), context.signal(stream, `Des${axis}`, "deg", true)],
           `Des${axis}−${axis}`,
           "deg",
-          (actual, desired) => ((desired - actual + 540) % 360) - 180,
+          (actual, desired) => shortestTurn(desired - actual),
         ),
       ),
     )

@@ -213,3 +213,10 @@ test.each([
 ])("explains: %s", (explanation, beginning) => {
   expect(explanation.slice(0, beginning.length)).toBe(beginning)
 })
+
+test("evidence names parameters as they were typed, and a voltage that is at its limit is not below it", () => {
+  expect(check("params.changes", "1 PARM GAIN=0.1; 2 PARM GAIN=0.2").evidence[0]?.value).toBe("0.1 → 0.2")
+  const limits = "0 PARM BATT_LOW_VOLT=10.2 BATT_CRT_VOLT=9.8 BATT_LOW_TIMER=10 BATT_FS_VOLTSRC=0"
+  const { status, evidence } = check("battery.voltage", `${limits}; 5-50 BAT Volt=${Math.fround(10.2)}`)
+  expect([status, evidence[0]?.detail]).toEqual(["PASS", expect.stringContaining("LOW=10.2 V；CRT=9.8 V")])
+})

@@ -1,11 +1,12 @@
 // How each control loop of the log follows its target. One analysis of each loop serves all four checks.
+
 import { errorText } from "../../../basics/errorText"
+import { extent } from "../../../basics/numbers"
 import { PIDTOOLBOX_REPOSITORY } from "../../../basics/outsideAddresses"
 import type { CheckOutcome, CheckSource } from "../../../contracts/logChecks"
 import type { LoopAnalysis } from "../../../contracts/pidAnalysis"
 import { analyzePidRange } from "../../engine/pid/analyzePid"
 import { describeSource, PID_MESSAGES, RATE_AXES } from "../../engine/pid/loopSources"
-import { extent } from "../../engine/pid/statistics"
 import type { AnalysisContext } from "../AnalysisContext"
 import { CATEGORIES, formatCheckNumber as number } from "../checkDefinition"
 import {

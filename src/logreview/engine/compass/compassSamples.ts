@@ -1,5 +1,6 @@
 // Pairs what a compass measured with what it should have measured: the earth's field, turned by the logged
 // attitude. Compass, attitude and motor records are walked side by side, once.
+import { shortestTurn } from "../../../basics/numbers"
 import type { MagFitMotor } from "../../../contracts/logAnalyses"
 import type { LogView } from "../LogView"
 import { logsThrottleInPercent } from "../logEvents"
@@ -61,11 +62,6 @@ export function alignSamples(
 
 export function difference(one: Vector, other: Vector): Vector {
   return [one[0] - other[0], one[1] - other[1], one[2] - other[2]]
-}
-
-/** The same angle in degrees, from -180 to 180. */
-export function shortestTurn(degrees: number): number {
-  return ((((degrees + 180) % 360) + 360) % 360) - 180
 }
 
 /** Roll, pitch and yaw between two records. The times asked for must not go back. */

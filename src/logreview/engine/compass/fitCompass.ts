@@ -1,6 +1,6 @@
 // Calibrates a compass anew from a flight. Every fifth sample is held back from the fit and judges it, so that a
 // fit which only explains its own samples is not offered.
-import { mean } from "../../../basics/numbers"
+import { mean, shortestTurn } from "../../../basics/numbers"
 import type {
   AnalysisCurve,
   CompleteMagFit,
@@ -16,7 +16,7 @@ import { LogView } from "../LogView"
 import { recordTimes, resolveLogRange } from "../times"
 import { decimateMinMax, shiftCurve } from "../traces"
 import { multiplyMatrixVector, type Vector, vectorNorm } from "../vectors"
-import { alignSamples, type CompassSample, difference, shortestTurn } from "./compassSamples"
+import { alignSamples, type CompassSample, difference } from "./compassSamples"
 import { lookupEarthField } from "./earthField"
 import { LeastSquares, solveLinearSystem } from "./leastSquares"
 import {

@@ -1,6 +1,6 @@
 // The whole analysis of one control loop. It works on the log's own clock; only the answer is brought to
 // seconds from the log's start.
-import { mean } from "../../../basics/numbers"
+import { extent, mean } from "../../../basics/numbers"
 import type { TimeRange } from "../../../contracts/logReview"
 import type {
   ComponentSpectrum,
@@ -16,7 +16,6 @@ import { decimateMinMax, sampleRateOf, shiftCurve } from "../traces"
 import { findIsolatedSteps, NO_STEPS } from "./isolatedSteps"
 import { listSources, preferredSource, readLoop } from "./loopSources"
 import { type AlignedSamples, hasJitter, haveSameUnit, type LogSignal } from "./signals"
-import { extent } from "./statistics"
 import { overTime } from "./stepResponse"
 import { NO_THROTTLE, throttleSpectrum } from "./throttleSpectrum"
 import { CONTROLLER_PARAMETER, runPidToolbox, trackingErrors } from "./toolbox"

@@ -1,8 +1,8 @@
 // The steps that a target really made: from rest, in one jump, and held afterwards. What follows them is measured,
 // not estimated, so only they are trusted with advice.
+import { extent } from "../../../basics/numbers"
 import { addTo } from "../addTo"
 import type { AlignedSamples } from "./signals"
-import { extent } from "./statistics"
 import { RESPONSE_S } from "./stepResponse"
 
 export type IsolatedSteps = {

@@ -1,4 +1,5 @@
 // Many values in a few numbers, and how they are spread.
+import { extent } from "../../../basics/numbers"
 import type { SummaryStatistics } from "../../../contracts/pidAnalysis"
 
 const HISTOGRAM_BINS = 40
@@ -34,16 +35,6 @@ export function summarizeValues(values: Float64Array): SummaryStatistics {
       probability: share / count,
     })),
   }
-}
-
-/** Of no values, the smallest is infinitely large and the largest infinitely small. */
-export function extent(values: Float64Array): readonly [min: number, max: number] {
-  let [min, max] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
-  for (const value of values) {
-    if (value < min) min = value
-    if (value > max) max = value
-  }
-  return [min, max]
 }
 
 /** Among equal bins from `min` to `max`. The outer ones take what lies beyond them. */

@@ -1,12 +1,11 @@
 // How a loop would answer a step, worked out from ordinary flying. In each stretch of two seconds the output is
 // divided by the input, frequency by frequency (Wiener deconvolution); that gives the answer to an impulse, and
 // its running sum the answer to a step.
-import { mean } from "../../../basics/numbers"
+import { extent, mean } from "../../../basics/numbers"
 import type { SeriesPoint } from "../../../contracts/logReview"
 import type { DeconvolutionSettings, StepMetrics, StepResponse } from "../../../contracts/pidAnalysis"
 import { inverseFftReal, nextPowerOfTwo, windowedFft } from "../fft"
 import { type AlignedSamples, sliceSamples } from "./signals"
-import { extent } from "./statistics"
 
 const SEGMENT_S = 2
 export const RESPONSE_S = 0.5

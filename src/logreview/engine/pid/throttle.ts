@@ -1,11 +1,11 @@
 // Finds the throttle in a log, and on which scale it was written: the vehicle's own output, or else the stick.
+import { extent } from "../../../basics/numbers"
 import type { TimeRange } from "../../../contracts/logReview"
 import type { PidToolboxOptions, ThrottleRange, ThrottleScale } from "../../../contracts/pidAnalysis"
 import { type LogView, listNumericFields } from "../LogView"
 import { logsThrottleInPercent } from "../logEvents"
 import { sampleRateOf } from "../traces"
 import { extractSignal, isKnownUnit, type LogSignal, makeInterpolatingSampler, readSignal } from "./signals"
-import { extent } from "./statistics"
 import { PERCENT, type ThrottleSampler } from "./throttleSpectrum"
 
 export type Throttle = {

@@ -1,6 +1,6 @@
 // The figures of one control loop: its errors, its step and frequency response, its spectrum, and what stands
 // around it (sticks, outputs, filters, parameters). A piece that the log cannot give is left out; the rest goes on.
-import { wholeNumbers } from "../../../basics/numbers"
+import { extent, wholeNumbers } from "../../../basics/numbers"
 import { withoutUndefined } from "../../../basics/records"
 import type { NumericField, TimeRange } from "../../../contracts/logReview"
 import type {
@@ -29,7 +29,7 @@ import {
   readSignal,
   resampleUniform,
 } from "./signals"
-import { binCentre, binOf, extent, summarizeValues } from "./statistics"
+import { binCentre, binOf, summarizeValues } from "./statistics"
 import { deconvolveStepResponse } from "./stepResponse"
 import { findThrottle, type Throttle } from "./throttle"
 import { NO_THROTTLE, throttleSpectrum } from "./throttleSpectrum"

@@ -1,10 +1,10 @@
 // What a system does to each frequency, measured from what went in and what came out. Coherence tells how much
 // of the output the input explains; where it is low, no phase is claimed.
+import { extent } from "../../../basics/numbers"
 import type { TransferFunctionEstimate } from "../../../contracts/pidAnalysis"
 import { countWindows, windowedFft } from "../fft"
 import { delayMs } from "../filters/filterResponse"
 import type { AlignedSamples } from "./signals"
-import { extent } from "./statistics"
 
 const LEAST_COHERENCE = 0.5
 /** As a share of the strongest input: anything weaker is rounding. */

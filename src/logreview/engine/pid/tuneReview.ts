@@ -1,9 +1,9 @@
 // Says in which direction to look when tuning a rate loop, or why the log cannot say. It never names a gain.
+import { extent } from "../../../basics/numbers"
 import { ARDUPILOT_SITE, CONTROL_TUTORIALS_SITE, MATHWORKS_SITE } from "../../../basics/outsideAddresses"
 import type { CheckSource } from "../../../contracts/logChecks"
 import type { TuneAdvice } from "../../../contracts/pidAnalysis"
 import type { IsolatedSteps } from "./isolatedSteps"
-import { extent } from "./statistics"
 import { steadyValue } from "./stepResponse"
 
 export type TuneReviewInput = IsolatedSteps & {

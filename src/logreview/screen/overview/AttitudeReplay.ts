@@ -55,11 +55,12 @@ export class AttitudeReplay {
     if (!area || !angles || !slot) return
     const attitude = attitudeAt(series, time)
     this.#attitude = attitude
+    // The dial first: it measures its canvas, which after a change of text would lay the page out once more.
+    if (attitude) drawCorvaneAttitude(area.querySelector("canvas"), ...attitude)
     area.toggleAttribute("data-empty", !attitude)
     angles.textContent =
       attitude?.map((angle, index) => `${ANGLES[index]} ${formatDecimal3(angle)}°`).join(" · ") ?? ""
     if (!attitude) return
-    drawCorvaneAttitude(area.querySelector("canvas"), ...attitude)
     if (slot === this.#slot) this.#model?.updateAttitude(...attitude)
     else void this.#buildModel(slot)
   }

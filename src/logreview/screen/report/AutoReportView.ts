@@ -2,6 +2,7 @@
 import "./report.css"
 import type { AutoReport } from "../../../contracts/logChecks"
 import type { ScreenEvents } from "../../../ui/screen"
+import { analysisJson } from "../analysis/pieces"
 import type { ReviewFrame, ReviewTab } from "../ReviewTab"
 import { NO_FILTERS, ReportSession } from "./ReportSession"
 import { analysisReportCsv, analysisReportMarkdown } from "./reportExports"
@@ -80,7 +81,7 @@ function reportActions(session: ReportSession, frame: ReviewFrame): Actions {
     return { name, size, sha256 }
   }
   return {
-    json: withReport(report => frame.saveText("-auto.json", toJson({ file: file(), ...report }))),
+    json: withReport(report => frame.saveText("-auto.json", analysisJson({ file: file(), ...report }))),
     csv: withReport(report => frame.saveText("-auto.csv", analysisReportCsv(report))),
     markdown: withReport(report => frame.saveText("-auto.md", analysisReportMarkdown(report, file().name))),
     print: withReport(async ({ results }) => {
@@ -94,10 +95,11 @@ function reportActions(session: ReportSession, frame: ReviewFrame): Actions {
 function historyActions(session: ReportSession, frame: ReviewFrame): Actions {
   return {
     compare: () => session.compare(),
-    "export-comparison": () => frame.saveText("-auto-comparison.json", toJson(session.state.comparison)),
+    "export-comparison": () =>
+      frame.saveText("-auto-comparison.json", analysisJson(session.state.comparison)),
     "export-entry": () => {
       const entry = session.chosenEntry
-      if (entry) frame.saveFile(`${entry.file.name}-auto.json`, toJson(entry))
+      if (entry) frame.saveFile(`${entry.file.name}-auto.json`, analysisJson(entry))
     },
     "delete-entry": () => session.deleteChosenEntry(),
   }
@@ -112,8 +114,4 @@ async function pageIsComplete(): Promise<void> {
 
 function withId(ids: readonly string[], id: string, included: boolean): readonly string[] {
   return [...ids.filter(each => each !== id), ...(included ? [id] : [])]
-}
-
-function toJson(value: unknown): string {
-  return JSON.stringify(value, undefined, 2)
 }
