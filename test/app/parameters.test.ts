@@ -45,7 +45,7 @@ test("a gain is found, changed, confirmed and read back", async () => {
 test("a script is replaced only when the user says so", async () => {
   const { page } = app
   await page.getByRole("button", { name: "MAVFTP 文件" }).click()
-  await page.getByRole("button", { name: "Lua 脚本" }).first().click()
+  await page.getByRole("main").getByRole("button", { name: "Lua 脚本" }).first().click()
   await page.getByText("hello.lua").waitFor()
   const chooseFile = page.waitForEvent("filechooser")
   await page.getByRole("button", { name: "上传文件" }).click()
