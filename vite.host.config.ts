@@ -1,4 +1,5 @@
-// The desktop process: one file for Node, and one for the thread that reads the firmware manifest.
+// The desktop process: one file for Node, one for the thread that reads the firmware manifest, and the service
+// contract, which is there to be imported and is not loaded at the start.
 // Packages stay packages, since some bring native code.
 import { build, defineConfig, type Plugin } from "vite"
 
@@ -34,7 +35,11 @@ export default defineConfig({
     emptyOutDir: true,
     target: "node20",
     rollupOptions: {
-      input: { main: "src/host/main.ts", manifestWorker: "src/host/firmware/manifestWorker.ts" },
+      input: {
+        main: "src/host/main.ts",
+        manifestWorker: "src/host/firmware/manifestWorker.ts",
+        contract: "src/protocol/contract/index.ts",
+      },
       output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
     },
   },

@@ -28,6 +28,9 @@ export function nearestWorkbookContext(
 /** The name under which the flight controller settings know it. */
 export const firmwareReferenceBucket = nearestWorkbookContext
 
+/** The name under which the tuning screens know it. */
+export const tuningWorkbookContext = nearestWorkbookContext
+
 function releaseOf(firmwareVersion: string | undefined): { major: number; minor: number } | undefined {
   const [, major, minor] = RELEASE.exec(firmwareVersion ?? "") ?? []
   return major === undefined ? undefined : { major: Number(major), minor: Number(minor) }

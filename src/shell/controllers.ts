@@ -132,7 +132,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     scripting: new ScriptingController(scriptingHost),
     inspector: new InspectorController({ scheduler: browserScheduler, saveText: downloadTextFile }),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
-    parameterTable: new ParameterTableModel(createParameterFileCodec(Date.now)),
+    parameterTable: new ParameterTableModel(createParameterFileCodec()),
     files: new FileManagerModel({
       createAbort: createAbortHandle,
       saveFile: downloadBinaryFile,

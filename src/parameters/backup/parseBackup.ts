@@ -10,6 +10,9 @@ import {
   type ParameterBackup,
 } from "./ParameterBackup"
 
+export const NOT_A_BACKUP =
+  "Backup file does not match the expected Corvane Configurator parameter backup schema."
+
 const PARAMETER_NAME = /^[A-Z][A-Z0-9_]*$/
 
 export function parseParameterBackup(nowMs: number, text: string): ParameterBackup {
@@ -48,8 +51,7 @@ function parseJson(text: string): ParameterBackup {
   } catch (error) {
     throw new Error(`Backup file is not valid JSON: ${errorText(error, "Unknown parse error.")}`)
   }
-  if (!isParameterBackupRecord(record))
-    throw new Error("Backup file does not match the expected Corvane Configurator parameter backup schema.")
+  if (!isParameterBackupRecord(record)) throw new Error(NOT_A_BACKUP)
   return { ...record, parameters: [...record.parameters].sort(compareById) }
 }
 

@@ -1,12 +1,12 @@
 // How the parameter table reads and writes files.
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { createParameterBackupTools } from "../../parameters/backup/createParameterBackupTools"
 import {
   type ImportExclusionCategory,
   isInternalUseOnlyParameter,
   parameterImportExclusionCategory,
 } from "../../parameters/backup/importExclusion"
 import type { ParameterBackup } from "../../parameters/backup/ParameterBackup"
+import { parameterBackupTools as tools } from "../../runtime/libraryTools"
 
 export type ParameterFileFormat = "json" | "parm"
 
@@ -27,8 +27,7 @@ const CATEGORY_LABELS: Readonly<Record<ImportExclusionCategory, string>> = {
   calibration: "传感器校准",
 }
 
-export function createParameterFileCodec(nowUnixMs: () => number): ParameterFileCodec {
-  const tools = createParameterBackupTools({ nowUnixMs })
+export function createParameterFileCodec(): ParameterFileCodec {
   return {
     parse: tools.parseParameterBackup,
     exclusion: id => {

@@ -21,7 +21,7 @@ async function openTable(
   const { clock, runtime, vehicle } = meeting
   arrange(vehicle)
   runtime.setParameterRangeConfirmation(async () => true)
-  const table = new ParameterTableModel(createParameterFileCodec(clock.nowUnixMs))
+  const table = new ParameterTableModel(createParameterFileCodec())
   table.setExpertMode(true)
   table.attach(runtime)
   const read = runtime.requestParameterList({ strategy }).then(() => runtime.waitForParameterSync())

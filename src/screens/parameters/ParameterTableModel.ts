@@ -16,6 +16,7 @@ import { type Guard, guardText, isLinkUp, refuse } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
+import { ParameterDraftStore } from "../../parameters/drafts/ParameterDraftStore"
 import { orderDraftsByEnableGate } from "../../parameters/drafts/writeOrder"
 import { parameterReference, vehicleReference } from "../../parameters/tableReference"
 import { parameterValuesEqual, shortestValueText } from "../../parameters/values"
@@ -28,9 +29,9 @@ import { tableGuard } from "./tableGate"
 import { countGroups, listRows, type ParameterTableRow, withDraft } from "./tableRows"
 import { explainExclusion, judgeDraft } from "./tableRules"
 import {
-  type Draft,
   FIRST_STATE,
   IDLE,
+  type ParameterDraftOrigin,
   type ParameterTableReview,
   type ParameterTableSnapshot,
   type TableState,
@@ -55,7 +56,8 @@ export class ParameterTableModel extends EditingController<
 > {
   readonly #files: ParameterFileCodec
   readonly #references = new TableReferences()
-  readonly #draftRows = new WeakMap<Draft, Record<"madeFrom" | "row", ParameterTableRow>>()
+  readonly #drafts = new ParameterDraftStore()
+  readonly #draftRows = new WeakMap<ParameterDraftOrigin, Record<"madeFrom" | "row", ParameterTableRow>>()
   readonly #plainRows = oncePerTable(vehicle =>
     vehicle ? listRows(vehicle.parameters, id => this.#references.lookup(id, vehicle)) : [],
   )
@@ -78,8 +80,9 @@ export class ParameterTableModel extends EditingController<
 
   protected override onTurnEnded(why: TurnEnd): TableState {
     this.#references.clear()
-    const { revision, skipPortable, pending, drafts } = this.state
-    const hasLostDrafts = why === "vehicle-changed" && drafts.size > 0
+    this.#drafts.clearAllDrafts()
+    const { revision, skipPortable, pending, originals } = this.state
+    const hasLostDrafts = why === "vehicle-changed" && originals.size > 0
     const note = hasLostDrafts ? "飞控已重启或更换，未写入的预修改已清除。" : ""
     return { ...FIRST_STATE, revision: revision + 1, skipPortable, pending, note }
   }
@@ -92,15 +95,18 @@ export class ParameterTableModel extends EditingController<
     if (!entry) throw new Error(`飞控未提供 ${id}。`)
     const { readOnly, volatile } = this.#references.lookup(id, snapshot)
     if (readOnly || volatile) throw new Error(`${id} 由固件管理，不能修改。`)
-    const drafts = new Map(this.state.drafts).set(id, this.#draft(entry, text, snapshot))
-    this.#change({ drafts, error: "", note: "" })
+    const originals = new Map(this.state.originals).set(id, this.#origin(entry, snapshot))
+    this.#drafts.setDraft(id, text)
+    this.#change({ originals, error: "", note: "" })
   }
 
   /** One draft, or all. */
   discard(id?: string): void {
     if (this.state.busy) throw new Error("请等待当前写入结束。")
-    const drafts = id === undefined ? NO_DRAFTS : withoutDraft(this.state.drafts, id)
-    this.#change({ drafts, error: "", note: "" })
+    if (id === undefined) this.#drafts.clearAllDrafts()
+    else this.#drafts.clearDraft(id)
+    const originals = id === undefined ? NO_DRAFTS : withoutDraft(this.state.originals, id)
+    this.#change({ originals, error: "", note: "" })
   }
 
   setSkipPortable(skipPortable: boolean): void {
@@ -126,12 +132,16 @@ export class ParameterTableModel extends EditingController<
     const { imported } = this.state
     if (!imported) throw new Error("请先选择参数文件。")
     const { rows } = this.#preview(imported, snapshot)
-    const drafts = new Map(this.state.drafts)
+    const originals = new Map(this.state.originals)
+    const texts: Record<string, string> = {}
     for (const { id, value, status } of rows) {
       const entry =
         status === "changed" || status === "invalid" ? parametersById(snapshot).get(id) : undefined
-      if (entry) drafts.set(id, this.#draft(entry, shortestValueText(value), snapshot))
+      if (!entry) continue
+      originals.set(id, this.#origin(entry, snapshot))
+      texts[id] = shortestValueText(value)
     }
+    this.#drafts.mergeDrafts(texts)
     const missing: readonly ImportedParameter[] = rows.filter(row => row.status === "missing")
     const note =
       missing.length > 0
@@ -140,7 +150,7 @@ export class ParameterTableModel extends EditingController<
     const { name } = imported
     const { vehicle } = context
     const pending = missing.length > 0 ? { name, parameters: missing, vehicle } : undefined
-    this.#change({ drafts, imported: undefined, pending, note })
+    this.#change({ originals, imported: undefined, pending, note })
   }
 
   /** Looks through the parameters again that the vehicle lacked before its restart. */
@@ -227,11 +237,13 @@ export class ParameterTableModel extends EditingController<
       changedText: id => `${id} 在写入前发生变化。`,
       mismatchText: id => `${id} 回读不一致，未确认写入。`,
       onSending: ({ id }, done) => this.update({ progress: `写入并回读 ${id} · ${done} / ${plan.length}` }),
-      onConfirmed: ({ id, definition }) =>
+      onConfirmed: ({ id, definition }) => {
+        this.#drafts.clearDraft(id)
         this.update({
-          drafts: withoutDraft(this.state.drafts, id),
+          originals: withoutDraft(this.state.originals, id),
           rebootRequired: this.state.rebootRequired || definition?.rebootRequired === true,
-        }),
+        })
+      },
     })
     const confirmed = outcome.confirmed.length
     if (outcome.end === "done") this.update({ note: this.#tellSuccess(confirmed) })
@@ -248,16 +260,16 @@ export class ParameterTableModel extends EditingController<
 
   /** Fails when the ground on which a draft was made has changed since. */
   #plan(id: string, value: number, snapshot: RuntimeSnapshot): PlannedDraft {
-    const draft = this.state.drafts.get(id)
+    const origin = this.state.originals.get(id)
     const entry = parametersById(snapshot).get(id)
-    if (!draft || draft.context !== referenceKey(parameterReference(snapshot, id)))
+    if (!origin || origin.context !== referenceKey(parameterReference(snapshot, id)))
       throw new Error(`${id} 的固件或驱动上下文已变化，请重新编辑。`)
-    if (!entry || !parameterValuesEqual(entry.value, draft.before, entry.paramType))
+    if (!entry || !parameterValuesEqual(entry.value, origin.before, entry.paramType))
       throw new Error(`${id} 已被其他操作更改，请撤销该项后重新编辑。`)
     const documented = workbookEntryToDefinition(this.#references.lookup(id, snapshot))
     const definition = documented ?? entry.definition
     const gate = entry.definition?.enableGate && { enableGate: true as const }
-    return { id, value, before: draft.before, ...(definition && { definition: { ...definition, ...gate } }) }
+    return { id, value, before: origin.before, ...(definition && { definition: { ...definition, ...gate } }) }
   }
 
   // ---- Rules
@@ -274,10 +286,10 @@ export class ParameterTableModel extends EditingController<
     return tableGuard(this.expert)
   }
 
-  #draft(entry: ParameterEntry, text: string, snapshot: RuntimeSnapshot): Draft {
-    const begun = this.state.drafts.get(entry.id)
+  #origin(entry: ParameterEntry, snapshot: RuntimeSnapshot): ParameterDraftOrigin {
+    const begun = this.state.originals.get(entry.id)
     const context = referenceKey(parameterReference(snapshot, entry.id))
-    return begun ? { ...begun, text } : { text, before: entry.value, context }
+    return begun ?? { before: entry.value, context }
   }
 
   #judge(entry: ParameterEntry, text: string, snapshot: RuntimeSnapshot): string {
@@ -299,14 +311,14 @@ export class ParameterTableModel extends EditingController<
       entry: id => parametersById(snapshot).get(id),
       exclusion: id => this.#exclusion(id, snapshot),
       validate: (entry, text) => this.#judge(entry, text, snapshot),
-      draft: id => this.state.drafts.get(id)?.text,
+      draft: id => this.#drafts.textOf(id),
     })
   }
 
   // ---- Publishing
 
   protected describe(vehicle: RuntimeSnapshot | undefined): ParameterTableSnapshot {
-    const { drafts, imported, pending, ...state } = this.state
+    const { originals, imported, pending, ...state } = this.state
     const rows = vehicle ? this.#listRows(vehicle) : []
     const counts = { staged: 0, invalid: 0, unchanged: 0, current: 0 }
     for (const { status } of rows) counts[status]++
@@ -319,7 +331,7 @@ export class ParameterTableModel extends EditingController<
       connected: isLinkUp(vehicle),
       complete: vehicle?.parameterStats.status === "complete",
       blocked: guardText(this.#guard(), vehicle),
-      dirtyCount: drafts.size,
+      dirtyCount: originals.size,
       stagedCount: counts.staged,
       invalidCount: counts.invalid,
       ...(imported && vehicle && { importPreview: this.#preview(imported, vehicle) }),
@@ -330,20 +342,25 @@ export class ParameterTableModel extends EditingController<
   /** Typing changes one row; the others stay the very same records. */
   #listRows(vehicle: RuntimeSnapshot): readonly ParameterTableRow[] {
     const rows = this.#plainRows(vehicle)
-    const { drafts } = this.state
-    if (drafts.size === 0) return rows
+    const { originals } = this.state
+    if (originals.size === 0) return rows
     return rows.map(row => {
-      const draft = drafts.get(row.id)
-      return draft ? this.#draftRow(row, draft, vehicle) : row
+      const origin = originals.get(row.id)
+      return origin ? this.#draftRow(row, origin, vehicle) : row
     })
   }
 
   /** Judged once: an import has hundreds of drafts, and each typed letter asks for them all. */
-  #draftRow(row: ParameterTableRow, draft: Draft, vehicle: RuntimeSnapshot): ParameterTableRow {
-    const known = this.#draftRows.get(draft)
-    if (known?.madeFrom === row) return known.row
-    const judged = withDraft(row, draft.text, this.#judgeId(row.id, draft.text, vehicle))
-    this.#draftRows.set(draft, { madeFrom: row, row: judged })
+  #draftRow(
+    row: ParameterTableRow,
+    origin: ParameterDraftOrigin,
+    vehicle: RuntimeSnapshot,
+  ): ParameterTableRow {
+    const text = this.#drafts.textOf(row.id) ?? ""
+    const known = this.#draftRows.get(origin)
+    if (known?.madeFrom === row && known.row.raw === text) return known.row
+    const judged = withDraft(row, text, this.#judgeId(row.id, text, vehicle))
+    this.#draftRows.set(origin, { madeFrom: row, row: judged })
     return judged
   }
 

@@ -43,7 +43,7 @@ const runtime = {
   parameterRangeConfirmationAvailable: true,
 } as Partial<ParameterTableRuntime> as ParameterTableRuntime
 
-const model = new ParameterTableModel(createParameterFileCodec(Date.now))
+const model = new ParameterTableModel(createParameterFileCodec())
 const screen = createParametersScreen(model, { saveFile: () => {}, connectionRevision: () => 1 })
 const find = <T extends Element>(selector: string): T => {
   const element = document.querySelector<T>(selector)

@@ -35,16 +35,16 @@ export type ParameterTableReview = {
   readonly rebootRequired: boolean
 }
 
-export type Draft = {
-  readonly text: string
-  /** The vehicle's value when the draft was begun, and the reference that judged it then. */
+/** The vehicle's value when a draft was begun, and the reference that judged it then. */
+export type ParameterDraftOrigin = {
   readonly before: number
   readonly context: string
 }
 
 export type TableState = EditingState & {
   readonly revision: number
-  readonly drafts: ReadonlyMap<string, Draft>
+  /** One for each text in the draft store. */
+  readonly originals: ReadonlyMap<string, ParameterDraftOrigin>
   /** Files leave out what belongs to one airframe. */
   readonly skipPortable: boolean
   readonly imported: ParameterImportFile | undefined
@@ -55,7 +55,7 @@ export type TableState = EditingState & {
 export const FIRST_STATE: TableState = {
   ...AT_REST,
   revision: 0,
-  drafts: NO_DRAFTS,
+  originals: NO_DRAFTS,
   skipPortable: true,
   imported: undefined,
   pending: undefined,

@@ -3,7 +3,8 @@ import type { TableReference } from "../../contracts/reference"
 import type { TuningField } from "../../contracts/tuning"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { oncePerTable, type ParameterMap, parametersById } from "../../editing/vehicleFacts"
-import { firmwareReferenceBucket, judgeWorkbookValue } from "../../metadata/workbook"
+import { judgeWorkbookValue } from "../../metadata/workbook"
+import { tuningWorkbookContext } from "../../metadata/workbookContext"
 import { parameterValuesEqual } from "../../parameters/values"
 import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
 import { judgeQuickTuneValue } from "./quickTune"
@@ -22,7 +23,7 @@ export type TuningTable = {
 }
 
 export const tuningContext = (vehicle: RuntimeSnapshot | undefined): TableReference | undefined =>
-  firmwareReferenceBucket(vehicle?.vehicle?.vehicle, vehicle?.hardware.board?.firmwareVersion)
+  tuningWorkbookContext(vehicle?.vehicle?.vehicle, vehicle?.hardware.board?.firmwareVersion)
 
 export const tuningTable = oncePerTable((vehicle): TuningTable => {
   const context = tuningContext(vehicle)

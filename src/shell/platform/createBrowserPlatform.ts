@@ -4,8 +4,11 @@
 // Subsystems that bring more of the surroundings with them add their members here.
 import { browserScheduler } from "../../runtime/browserScheduler"
 import { libraryClock } from "../../runtime/libraryClock"
+import { WebSerialTransport } from "../../runtime/links/WebSerialTransport"
 import { LogServerClient } from "../../runtime/logServer/LogServerClient"
 import { LogServerSettingsStore } from "../../runtime/logServer/LogServerSettingsStore"
+import { MspClient } from "../../runtime/msp/MspClient"
+import { DEFAULT_MSP_HOST } from "../../runtime/msp/MspHost"
 import { createAutotunePersistence } from "../../screens/tuning/library/autotunePersistence"
 import { downloadBinaryFile, downloadTextFile } from "../../ui/download"
 import { type AssistantSettings, loadAssistantSettings, saveAssistantSettings } from "../assistantSettings"
@@ -44,6 +47,13 @@ export function createBrowserPlatform() {
     aiStorage: {
       load: () => loadAssistantSettings(localStorage),
       save: (settings: AssistantSettings) => saveAssistantSettings(localStorage, settings),
+    },
+    betaflightHost: {
+      /** The user picks the port when the session connects. */
+      createSession: () =>
+        new MspClient(new WebSerialTransport("betaflight-msp", { baudRate: 115200 }), DEFAULT_MSP_HOST),
+      nowUnixMs: libraryClock.nowUnixMs,
+      saveText: downloadTextFile,
     },
     createAbort: () => new AbortController(),
     firmware: createFirmwareAdapters(),
