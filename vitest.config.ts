@@ -40,6 +40,7 @@ export default defineConfig({
           include: ["test/app/**/*.test.ts"],
           // Each file starts a host and a browser of its own.
           maxWorkers: 2,
+          globalSetup: "test/app/buildFirst.ts",
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
