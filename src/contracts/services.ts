@@ -171,6 +171,8 @@ export type CanFirmwareUpdate = {
   readonly error?: string
   readonly startedAtMs: number
   readonly updatedAtMs: number
+  /** Goes on after the update is completed: the node may still ask for a piece that got lost. */
+  readonly lastReadAtMs?: number
 }
 
 export type CanBusSnapshot = {

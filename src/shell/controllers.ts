@@ -13,6 +13,8 @@ import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { BatteryConfigurationController } from "../screens/battery/BatteryConfigurationController"
+import { CanWorkbenchController } from "../screens/can/CanWorkbenchController"
+import { confirmCanRange } from "../screens/can/confirmCanRange"
 import { FailsafeController } from "../screens/failsafe/FailsafeController"
 import { FileManagerModel } from "../screens/files/FileManagerModel"
 import { InspectorController } from "../screens/inspector/InspectorController"
@@ -83,7 +85,7 @@ export type Controllers = {
   readonly serialConfiguration: SerialConfigurationController
   readonly networkConfiguration: NetworkConfigurationController
   readonly linkSecurity: LinkSecurityController
-  readonly canWorkbench?: ExpertController
+  readonly canWorkbench: CanWorkbenchController
   readonly osdConfiguration?: VehicleController
   readonly vtxConfiguration?: PageController<unknown, VtxRuntimePort>
 
@@ -116,6 +118,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     firmware: firmware.session,
     firmwareFiles: firmware.files,
     linkSecurity: new LinkSecurityController(),
+    canWorkbench: new CanWorkbenchController(browserScheduler, confirmCanRange),
     positioning: new PositioningController(browserScheduler),
     overview: new OverviewController(browserScheduler),
     flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),

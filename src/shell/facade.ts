@@ -9,7 +9,7 @@ import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
-import { logFiles } from "./files"
+import { canFiles, logFiles } from "./files"
 import { loadMetadata } from "./labels"
 import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
@@ -30,6 +30,7 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly loadMetadata: () => Promise<DesignPreviewData>
     readonly plannerTools: typeof plannerTools
     readonly parameterTableFiles: { readonly save: (name: string, text: string) => void }
+    readonly canFiles: typeof canFiles
     readonly logFiles: typeof logFiles
     readonly scriptFiles: typeof scriptFiles
     readonly saveLogReview: (name: string, text: string) => void
@@ -58,6 +59,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     loadMetadata,
     plannerTools,
     parameterTableFiles: { save: (name, text) => downloadTextFile(name, text, "text/plain") },
+    canFiles,
     logFiles,
     scriptFiles,
     saveLogReview: downloadTextFile,

@@ -1,6 +1,6 @@
 // Where downloaded logs and telemetry recordings go: on the desktop into the user's log folder, in a browser
 // wherever it puts its downloads.
-import { downloadBinaryFile } from "../ui/download"
+import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 
 /** Makes sure that there is a folder. False when the user wants none. */
 async function prepareFolder(outdated: string): Promise<boolean> {
@@ -35,4 +35,10 @@ export const logFiles = {
     if (!logs) throw new Error("请更新桌面端以启用日志下载目录。")
     return logs.chooseDirectory()
   },
+}
+
+/** A node's firmware comes in, and what is known of a CAN bus goes out. */
+export const canFiles = {
+  read: async (file: File): Promise<Uint8Array> => new Uint8Array(await file.arrayBuffer()),
+  save: (name: string, text: string): void => downloadTextFile(name, text),
 }

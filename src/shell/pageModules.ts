@@ -115,7 +115,13 @@ export const PAGE_MODULES: readonly PageModule[] = [
     load: async live =>
       (await import("../screens/inspector/InspectorScreen")).createInspectorScreen(live.inspector),
   },
-  { name: "DroneCAN / UAVCAN", global: "corvaneCanUI", pages: ["can"] },
+  {
+    name: "DroneCAN / UAVCAN",
+    global: "corvaneCanUI",
+    pages: ["can"],
+    load: async live =>
+      (await import("../screens/can/view/CanScreen")).createCanScreen(live.canWorkbench, live.canFiles),
+  },
   { name: "舵机", global: "corvaneServosUI", pages: ["servos"] },
   {
     name: "Lua 脚本",

@@ -2,10 +2,10 @@
 import type { RangeConfirmationRequest } from "../contracts/reference"
 import { dialogs } from "./dialogs"
 
-export function confirmParameterWrite(
-  request: RangeConfirmationRequest,
-  signal?: AbortSignal,
-): Promise<boolean> {
+/** A value that no number holds exactly, such as a 64-bit integer, comes as text. */
+export type WriteQuestion = Omit<RangeConfirmationRequest, "value"> & { readonly value: number | string }
+
+export function confirmParameterWrite(request: WriteQuestion, signal?: AbortSignal): Promise<boolean> {
   return dialogs.confirm(describeParameterWrite(request), {
     title: request.changeRatio === undefined ? "参数超限确认" : "参数数值变化确认",
     confirmLabel: `确认写入 ${request.id} = ${request.value}`,
@@ -13,7 +13,7 @@ export function confirmParameterWrite(
   })
 }
 
-export function describeParameterWrite(request: RangeConfirmationRequest): string {
+export function describeParameterWrite(request: WriteQuestion): string {
   const { id } = request
   return [
     ...reason(request),
@@ -27,7 +27,7 @@ export function describeParameterWrite(request: RangeConfirmationRequest): strin
   ].join("\n\n")
 }
 
-function reason({ id, value, changeRatio, currentValue, outOfRange }: RangeConfirmationRequest): string[] {
+function reason({ id, value, changeRatio, currentValue, outOfRange }: WriteQuestion): string[] {
   if (changeRatio === undefined) return [`参数 ${id} 的拟写入值 ${value} 超出说明范围，是否确认写入？`]
   const bound = changeRatio <= 0.5 ? "≤ 0.5" : "≥ 1.5"
   const signNote = currentValue !== undefined && currentValue < 0 ? "，按同号数值的绝对值比较" : ""

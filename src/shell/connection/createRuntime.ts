@@ -16,6 +16,8 @@ import { NativeSocketTransport } from "../../runtime/links/NativeSocketTransport
 import { WebSerialTransport } from "../../runtime/links/WebSerialTransport"
 import { WebSocketTransport } from "../../runtime/links/WebSocketTransport"
 import { WebUsbSerialTransport } from "../../runtime/links/WebUsbSerialTransport"
+import { CanBusService } from "../../screens/can/bus/CanBusService"
+import { CanDiscovery } from "../../screens/can/bus/CanDiscovery"
 import { createDemoTransport } from "../../simulator/demoTransport"
 import { demoMotionEnabled, readDemoParamOverrides } from "./demoSwitches"
 import { parseTcpTarget, parseUdpTarget } from "./linkTargets"
@@ -40,7 +42,10 @@ const WEB_SERIAL_BUFFER_BYTES = 256 * 1024
 const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
 
 /** Whoever builds a service of the connected vehicle adds its maker here. */
-const services: Partial<VehicleServiceMakers> = {}
+const services: Partial<VehicleServiceMakers> = {
+  canBusService: host => new CanBusService(host),
+  canDiscovery: host => new CanDiscovery(host),
+}
 
 /** For as long as the page lives. A vehicle takes a time that it has seen before for a replay. */
 const signedTimes = new Map<number, number>()

@@ -11,6 +11,7 @@ import {
   encodeNodeStatus,
   NODE_STATUS_SIGNATURE,
   NODE_STATUS_TYPE_ID,
+  SERVICE_SIGNATURES,
 } from "../../protocol/droneCan/payloads"
 import {
   buildMessageTransferFrames,
@@ -27,7 +28,7 @@ import {
 import { MAV_CMD } from "../../protocol/enumerations"
 import { ESC_REPORTER_NODE_ID, SIMULATED_CAN_NODES, type SimulatedCanNode } from "./canNodes"
 import { FirmwareUpdate } from "./FirmwareUpdate"
-import { answerService, SERVICE_SIGNATURES, statusOf } from "./nodeServices"
+import { answerService, statusOf } from "./nodeServices"
 
 type Forwarding = { readonly bus: number; readonly sinceMs: number }
 

@@ -2,29 +2,14 @@
 import type { CompleteDroneCanTransfer, NodeStatus, ParamGetSetResponse } from "../../contracts/droneCan"
 import { decodeGetSetRequest, encodeGetSetResponse } from "../../protocol/droneCan/parameters"
 import {
-  BEGIN_FIRMWARE_UPDATE_SIGNATURE,
   DRONECAN_SERVICE,
-  EXECUTE_OPCODE_SIGNATURE,
   encodeBeginFirmwareUpdateResponse,
   encodeExecuteOpcodeResponse,
   encodeGetNodeInfoResponse,
   encodeRestartNodeResponse,
-  FILE_READ_SIGNATURE,
-  GET_NODE_INFO_SIGNATURE,
-  PARAM_GETSET_SIGNATURE,
-  RESTART_NODE_SIGNATURE,
 } from "../../protocol/droneCan/payloads"
 import { canEmptyValue } from "../../protocol/droneCan/values"
 import type { SimulatedCanNode, SimulatedCanParameter } from "./canNodes"
-
-export const SERVICE_SIGNATURES: ReadonlyMap<number, bigint> = new Map([
-  [DRONECAN_SERVICE.GET_NODE_INFO, GET_NODE_INFO_SIGNATURE],
-  [DRONECAN_SERVICE.RESTART_NODE, RESTART_NODE_SIGNATURE],
-  [DRONECAN_SERVICE.EXECUTE_OPCODE, EXECUTE_OPCODE_SIGNATURE],
-  [DRONECAN_SERVICE.PARAM_GETSET, PARAM_GETSET_SIGNATURE],
-  [DRONECAN_SERVICE.BEGIN_FIRMWARE_UPDATE, BEGIN_FIRMWARE_UPDATE_SIGNATURE],
-  [DRONECAN_SERVICE.FILE_READ, FILE_READ_SIGNATURE],
-])
 
 /** Nothing for a service that the device doesn't have. */
 export function answerService(

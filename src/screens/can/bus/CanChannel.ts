@@ -1,0 +1,117 @@
+// Our place on one forwarded bus: transfers go out as CAN_FRAME messages, and those that concern us are put
+// together from the messages that come in.
+import type { CompleteDroneCanTransfer, DroneCanTransfer } from "../../../contracts/droneCan"
+import type { MessageOf } from "../../../contracts/messages"
+import type { CanBusServiceHost } from "../../../contracts/services"
+import {
+  DRONECAN_SERVICE,
+  ESC_STATUS_SIGNATURE,
+  ESC_STATUS_TYPE_ID,
+  NODE_STATUS_SIGNATURE,
+  NODE_STATUS_TYPE_ID,
+  SERVICE_SIGNATURES,
+} from "../../../protocol/droneCan/payloads"
+import {
+  buildServiceTransferFrames,
+  CAN_EXTENDED_ID_FLAG,
+  canIdDestinationNode,
+  canIdMessageTypeId,
+  canIdServiceTypeId,
+  canIdSourceNode,
+  decodeTailByte,
+  GCS_CAN_NODE_ID,
+  isRequestFrame,
+  isServiceFrame,
+  TransferReassembler,
+} from "../../../protocol/droneCan/transfers"
+
+export type ServiceCall = {
+  readonly serviceTypeId: (typeof DRONECAN_SERVICE)[keyof typeof DRONECAN_SERVICE]
+  readonly payload: Uint8Array
+}
+
+export type CallOptions = { readonly isRequest?: boolean; readonly transferId?: number }
+
+const MESSAGE_SIGNATURES: ReadonlyMap<number, bigint> = new Map([
+  [NODE_STATUS_TYPE_ID, NODE_STATUS_SIGNATURE],
+  [ESC_STATUS_TYPE_ID, ESC_STATUS_SIGNATURE],
+])
+
+const signatureOf = ({ isService, typeId }: Pick<DroneCanTransfer, "isService" | "typeId">) =>
+  (isService ? SERVICE_SIGNATURES : MESSAGE_SIGNATURES).get(typeId)
+
+export class CanChannel {
+  /** 1 or 2. */
+  readonly bus: number
+  readonly nextTransferId: () => number
+  readonly #host: CanBusServiceHost
+  readonly #reassembler = new TransferReassembler({ getDataTypeSignature: signatureOf })
+  #queue: Promise<unknown> = Promise.resolve()
+  #isOpen = true
+
+  constructor(host: CanBusServiceHost, bus: number, nextTransferId: () => number) {
+    this.#host = host
+    this.bus = bus
+    this.nextTransferId = nextTransferId
+  }
+
+  /**
+   * Transfers wait for each other, because a node drops an unfinished one when the next of its kind begins.
+   * Never fails: whoever needs an answer asks again.
+   */
+  async sendServiceCall(nodeId: number, call: ServiceCall, options: CallOptions = {}): Promise<void> {
+    const { serviceTypeId, payload } = call
+    const { isRequest = true, transferId = this.nextTransferId() } = options
+    const signature = SERVICE_SIGNATURES.get(serviceTypeId) ?? 0n
+    const route = { destinationNodeId: nodeId, sourceNodeId: GCS_CAN_NODE_ID }
+    const frames = buildServiceTransferFrames(
+      { serviceTypeId, signature, transferId, isRequest, ...route },
+      payload,
+    )
+    this.#queue = this.#queue.then(
+      () => this.#isOpen && Promise.allSettled(frames.map(({ canId, data }) => this.#sendFrame(canId, data))),
+    )
+    await this.#queue
+  }
+
+  /** Gives the transfer that this frame completes. */
+  receive({ id, len, data }: MessageOf<"CAN_FRAME">): CompleteDroneCanTransfer | undefined {
+    const bytes = data.subarray(0, len)
+    const tail = bytes.at(-1)
+    const isService = isServiceFrame(id)
+    const typeId = isService ? canIdServiceTypeId(id) : canIdMessageTypeId(id)
+    if (tail === undefined || signatureOf({ isService, typeId }) === undefined) return undefined
+    if (isService && !concernsUs(id)) return undefined
+    const { transferId } = decodeTailByte(tail)
+    const isRequest = isService && isRequestFrame(id)
+    const transfer = { sourceNodeId: canIdSourceNode(id), isService, typeId, isRequest, transferId }
+    return this.#reassembler.push(transfer, bytes)
+  }
+
+  /** What still waits is not sent. */
+  close(): void {
+    this.#isOpen = false
+  }
+
+  #sendFrame(canId: number, bytes: Uint8Array): Promise<void> {
+    const data = new Uint8Array(8)
+    data.set(bytes)
+    return this.#host.session.send({
+      type: "CAN_FRAME",
+      targetSystem: this.#host.getTargetSystem(),
+      targetComponent: this.#host.getTargetComponent(),
+      bus: this.bus - 1,
+      len: bytes.length,
+      id: (canId | CAN_EXTENDED_ID_FLAG) >>> 0,
+      data,
+    })
+  }
+}
+
+/** The autopilot asks its nodes too. Of what they answer it, only their own description is as good for us. */
+function concernsUs(canId: number): boolean {
+  const isForUs = canIdDestinationNode(canId) === GCS_CAN_NODE_ID
+  const service = canIdServiceTypeId(canId)
+  if (service === DRONECAN_SERVICE.FILE_READ) return isForUs && isRequestFrame(canId)
+  return !isRequestFrame(canId) && (isForUs || service === DRONECAN_SERVICE.GET_NODE_INFO)
+}

@@ -1,0 +1,170 @@
+// One update of one node. We only invite the node; then it asks for the image piece by piece, and we answer.
+// Its bootloader keeps several reads open, repeats some, and may go on in the middle: no order is demanded.
+import type { BeginFirmwareUpdateResponse } from "../../../contracts/droneCan"
+import type { CanFirmwareUpdate } from "../../../contracts/services"
+import {
+  DRONECAN_SERVICE,
+  decodeBeginFirmwareUpdateResponse,
+  decodeFileReadRequest,
+  encodeBeginFirmwareUpdateRequest,
+  encodeFileReadResponse,
+} from "../../../protocol/droneCan/payloads"
+import { GCS_CAN_NODE_ID } from "../../../protocol/droneCan/transfers"
+import type { BusContext } from "./BusContext"
+
+/** A shorter piece marks the end of the image. */
+const CAN_FILE_READ_CHUNK = 256
+const CAN_BEGIN_RETRY_MS = 1500
+const CAN_BEGIN_MAX_ATTEMPTS = 5
+const CAN_FIRMWARE_START_TIMEOUT_MS = 12_000
+const CAN_FIRMWARE_STALL_TIMEOUT_MS = 15_000
+const BEGIN_RESULT = { OK: 0, INVALID_MODE: 1, IN_PROGRESS: 2 } as const
+
+export const isUpdateRunning = (update: CanFirmwareUpdate | undefined): boolean =>
+  update?.status === "starting" || update?.status === "in_progress"
+
+export class NodeFirmwareUpdate {
+  readonly #bus: BusContext
+  readonly #image: Uint8Array
+  #state: CanFirmwareUpdate
+  #beginAttempts = 0
+  #lastBeginAtMs = 0
+
+  constructor(bus: BusContext, nodeId: number, fileName: string, image: Uint8Array) {
+    const nowMs = bus.scheduler.nowUnixMs()
+    this.#bus = bus
+    this.#image = Uint8Array.from(image)
+    this.#state = {
+      nodeId,
+      fileName,
+      fileSize: image.length,
+      bytesServed: 0,
+      status: "starting",
+      startedAtMs: nowMs,
+      updatedAtMs: nowMs,
+    }
+  }
+
+  get snapshot(): CanFirmwareUpdate {
+    return this.#state
+  }
+
+  begin(): Promise<void> {
+    const { nodeId, fileName, fileSize } = this.#state
+    this.#tell(
+      `starting firmware update on node ${nodeId} (${fileName}, ${fileSize} bytes) — do not disconnect.`,
+    )
+    return this.#sendBeginFirmwareUpdate()
+  }
+
+  handleBeginFirmwareUpdateResponse(payload: Uint8Array): void {
+    const { nodeId, status } = this.#state
+    const answer = decodeBeginFirmwareUpdateResponse(payload)
+    if (status !== "starting" || !answer) return
+    // The update in progress is ours: the node accepted an earlier request, even if that answer got lost.
+    if (answer.error === BEGIN_RESULT.IN_PROGRESS && this.#beginAttempts > 1) return
+    if (answer.error === BEGIN_RESULT.OK) {
+      this.#tell(`node ${nodeId} accepted the firmware update; transferring image.`)
+      return
+    }
+    const error = beginErrorMessage(answer)
+    this.#fail(error, `node ${nodeId} refused the firmware update — ${error}`)
+  }
+
+  handleFileReadRequest(transferId: number, payload: Uint8Array): void {
+    const { channel, nodes, scheduler } = this.#bus
+    const { nodeId, status } = this.#state
+    const request = decodeFileReadRequest(payload)
+    if (status === "error" || !request) return
+    const start = Math.min(request.offset, this.#image.length)
+    const chunk = this.#image.subarray(start, start + CAN_FILE_READ_CHUNK)
+    const answer = { serviceTypeId: DRONECAN_SERVICE.FILE_READ, payload: encodeFileReadResponse(0, chunk) }
+    void channel.sendServiceCall(nodeId, answer, { isRequest: false, transferId })
+    const nowMs = scheduler.nowUnixMs()
+    nodes.change(nodeId, { lastSeenAtMs: nowMs })
+    this.#state = { ...this.#state, lastReadAtMs: nowMs }
+    if (status !== "completed") this.#countServed(start, chunk.length)
+  }
+
+  /** Invites the node again while it doesn't read, and gives up on one that stays silent. */
+  serviceFirmwareUpdate(nowMs: number): void {
+    const { nodeId, status, startedAtMs, updatedAtMs } = this.#state
+    if (status === "in_progress" && nowMs - updatedAtMs > CAN_FIRMWARE_STALL_TIMEOUT_MS)
+      this.#fail(
+        `Firmware transfer to node ${nodeId} stalled (no read for ${CAN_FIRMWARE_STALL_TIMEOUT_MS / 1000}s). The node may have dropped off the bus.`,
+        `firmware update on node ${nodeId} stalled.`,
+      )
+    if (status !== "starting") return
+    if (nowMs - startedAtMs > CAN_FIRMWARE_START_TIMEOUT_MS)
+      this.#fail(
+        `Node ${nodeId} did not start reading the firmware image. It may not support DroneCAN firmware update, or the request was lost.`,
+        `firmware update on node ${nodeId} timed out before the node started reading.`,
+      )
+    else if (
+      this.#beginAttempts < CAN_BEGIN_MAX_ATTEMPTS &&
+      nowMs - this.#lastBeginAtMs >= CAN_BEGIN_RETRY_MS
+    )
+      void this.#sendBeginFirmwareUpdate()
+  }
+
+  cancel(): void {
+    const error =
+      "Update cancelled. The node may remain in its bootloader awaiting firmware — power-cycle it to recover."
+    this.#change({ status: "error", error })
+    this.#bus.appendStatusEntry(
+      "warning",
+      `CAN: firmware update on node ${this.#state.nodeId} cancelled by operator.`,
+    )
+  }
+
+  #countServed(start: number, length: number): void {
+    const { nodeId, fileSize, bytesServed } = this.#state
+    const servedBefore = bytesServed > 0 || fileSize <= CAN_FILE_READ_CHUNK
+    if (length < CAN_FILE_READ_CHUNK && servedBefore) {
+      this.#change({ status: "completed", bytesServed: fileSize })
+      this.#tell(
+        `node ${nodeId} finished reading the firmware image (${fileSize} bytes); it will reboot into the new firmware.`,
+      )
+    } else if (length === 0) {
+      const error = `Node ${nodeId} asked for data past the end of the image without reading any of it. Nothing was flashed.`
+      this.#fail(error, error)
+    } else this.#change({ status: "in_progress", bytesServed: Math.max(bytesServed, start + length) })
+  }
+
+  #sendBeginFirmwareUpdate(): Promise<void> {
+    this.#beginAttempts++
+    this.#lastBeginAtMs = this.#bus.scheduler.nowUnixMs()
+    return this.#bus.channel.sendServiceCall(this.#state.nodeId, {
+      serviceTypeId: DRONECAN_SERVICE.BEGIN_FIRMWARE_UPDATE,
+      payload: encodeBeginFirmwareUpdateRequest({
+        sourceNodeId: GCS_CAN_NODE_ID,
+        imageFileRemotePath: "fw.bin",
+      }),
+    })
+  }
+
+  #fail(error: string, line: string): void {
+    this.#bus.appendStatusEntry("error", `CAN: ${line}`)
+    this.#change({ status: "error", error })
+  }
+
+  #tell(line: string): void {
+    this.#bus.appendStatusEntry("info", `CAN: ${line}`)
+    this.#bus.emit()
+  }
+
+  #change(changes: Partial<CanFirmwareUpdate>): void {
+    this.#state = { ...this.#state, ...changes, updatedAtMs: this.#bus.scheduler.nowUnixMs() }
+    this.#bus.emit()
+  }
+}
+
+function beginErrorMessage({ error, optionalErrorMessage }: BeginFirmwareUpdateResponse): string {
+  const reason =
+    error === BEGIN_RESULT.INVALID_MODE
+      ? "node is in a state that cannot accept an update (INVALID_MODE)."
+      : error === BEGIN_RESULT.IN_PROGRESS
+        ? "an update is already in progress on the node (IN_PROGRESS)."
+        : `node returned error code ${error}.`
+  return optionalErrorMessage ? `${reason} ${optionalErrorMessage}` : reason
+}

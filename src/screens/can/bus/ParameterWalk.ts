@@ -1,0 +1,118 @@
+// Reads the parameters of each node: index after index, one question open at a time, until an answer has no name.
+//
+// An answer doesn't say which index it is for. The echo of a write, or an answer to a walk that was begun anew
+// meanwhile, would take the place of the parameter that we asked for. Their transfer ids tell them apart.
+import type { ParamGetSetResponse } from "../../../contracts/droneCan"
+import type { CanNode, CanNodeParameter } from "../../../contracts/services"
+import { encodeGetSetRequest } from "../../../protocol/droneCan/parameters"
+import { DRONECAN_SERVICE } from "../../../protocol/droneCan/payloads"
+import { canEmptyValue } from "../../../protocol/droneCan/values"
+import type { BusContext } from "./BusContext"
+import { canValueToSnapshot, isEmptyCanValue } from "./canValues"
+
+const CAN_PARAM_WALK_STALL_MS = 1000
+const CAN_PARAM_WALK_MAX_RETRIES = 8
+
+type Questions = {
+  /** The transfer ids under which the present index was asked for: one more for each retry. */
+  open: number[]
+  /** Those whose answers are no step of the walk. */
+  readonly aside: Set<number>
+}
+
+export const stoppedWalkText = ({ nodeId, parameters }: CanNode): string =>
+  `Stopped after ${parameters.length} parameter(s): node ${nodeId} stopped responding to the parameter walk.`
+
+export class ParameterWalk {
+  readonly #bus: BusContext
+  readonly #questions = new Map<number, Questions>()
+
+  constructor(bus: BusContext) {
+    this.#bus = bus
+  }
+
+  /** Empties the node's list, and reads it from the start. */
+  begin(nodeId: number): void {
+    const questions = this.#questionsTo(nodeId)
+    for (const transferId of questions.open.splice(0)) questions.aside.add(transferId)
+    this.#bus.nodes.change(nodeId, { parameters: [] })
+    this.#requestGetSet(nodeId, 0)
+    this.#bus.emit()
+  }
+
+  /** For a question of somebody else's. */
+  setAside(nodeId: number, transferId: number): void {
+    this.#questionsTo(nodeId).aside.add(transferId)
+  }
+
+  hear(node: CanNode, answer: ParamGetSetResponse, transferId: number): void {
+    const { nodeId, parameters, paramFetch, lastSeenAtMs } = node
+    const { nodes } = this.#bus
+    const questions = this.#questionsTo(nodeId)
+    const listed = parameters.find(({ name }) => name === answer.name)
+    if (listed) {
+      const entry = toParameter(answer, listed.index, lastSeenAtMs)
+      nodes.change(nodeId, { parameters: parameters.with(listed.index, entry) })
+      return
+    }
+    if (paramFetch.status !== "fetching" || questions.aside.has(transferId)) return
+    questions.open = []
+    if (answer.name === "") {
+      nodes.change(nodeId, { paramFetch: { ...paramFetch, status: "complete" } })
+      return
+    }
+    const entry = toParameter(answer, paramFetch.nextIndex, lastSeenAtMs)
+    nodes.change(nodeId, { parameters: [...parameters, entry] })
+    this.#requestGetSet(nodeId, entry.index + 1)
+  }
+
+  /** Asks again where an answer is overdue, and gives up in the end. */
+  checkStalls(nowMs: number): void {
+    for (const node of this.#bus.nodes.list) {
+      const { status, nextIndex, lastAttemptAtMs = 0 } = node.paramFetch
+      if (status !== "fetching" || nowMs - lastAttemptAtMs <= CAN_PARAM_WALK_STALL_MS) continue
+      if (this.#questionsTo(node.nodeId).open.length <= CAN_PARAM_WALK_MAX_RETRIES) {
+        this.#requestGetSet(node.nodeId, nextIndex)
+        continue
+      }
+      const paramFetch = { ...node.paramFetch, status: "complete", error: stoppedWalkText(node) } as const
+      this.#bus.nodes.change(node.nodeId, { paramFetch })
+      this.#bus.emit()
+    }
+  }
+
+  #requestGetSet(nodeId: number, index: number): void {
+    const { channel, nodes, scheduler } = this.#bus
+    const transferId = channel.nextTransferId()
+    const questions = this.#questionsTo(nodeId)
+    questions.open.push(transferId)
+    questions.aside.delete(transferId)
+    const lastAttemptAtMs = scheduler.nowUnixMs()
+    nodes.change(nodeId, { paramFetch: { status: "fetching", nextIndex: index, lastAttemptAtMs } })
+    const payload = encodeGetSetRequest({ index, value: canEmptyValue, name: "" })
+    void channel.sendServiceCall(
+      nodeId,
+      { serviceTypeId: DRONECAN_SERVICE.PARAM_GETSET, payload },
+      { transferId },
+    )
+  }
+
+  #questionsTo(nodeId: number): Questions {
+    const questions = this.#questions.get(nodeId) ?? { open: [], aside: new Set() }
+    this.#questions.set(nodeId, questions)
+    return questions
+  }
+}
+
+function toParameter(answer: ParamGetSetResponse, index: number, lastFetchedAtMs: number): CanNodeParameter {
+  const { name, value, defaultValue, minValue, maxValue } = answer
+  return {
+    index,
+    name,
+    value: canValueToSnapshot(value),
+    ...(!isEmptyCanValue(defaultValue) && { defaultValue: canValueToSnapshot(defaultValue) }),
+    ...(!isEmptyCanValue(minValue) && { minValue: canValueToSnapshot(minValue) }),
+    ...(!isEmptyCanValue(maxValue) && { maxValue: canValueToSnapshot(maxValue) }),
+    lastFetchedAtMs,
+  }
+}
