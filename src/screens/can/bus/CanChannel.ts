@@ -46,7 +46,7 @@ export class CanChannel {
   readonly nextTransferId: () => number
   readonly #host: CanBusServiceHost
   readonly #reassembler = new TransferReassembler({ getDataTypeSignature: signatureOf })
-  #queue: Promise<unknown> = Promise.resolve()
+  #queue: Promise<void> = Promise.resolve()
   #isOpen = true
 
   constructor(host: CanBusServiceHost, bus: number, nextTransferId: () => number) {
@@ -68,9 +68,10 @@ export class CanChannel {
       { serviceTypeId, signature, transferId, isRequest, ...route },
       payload,
     )
-    this.#queue = this.#queue.then(
-      () => this.#isOpen && Promise.allSettled(frames.map(({ canId, data }) => this.#sendFrame(canId, data))),
-    )
+    this.#queue = this.#queue.then(async () => {
+      if (this.#isOpen)
+        await Promise.allSettled(frames.map(({ canId, data }) => this.#sendFrame(canId, data)))
+    })
     await this.#queue
   }
 

@@ -1,0 +1,285 @@
+// The workbench and the bus service together, against nodes that are as strict as the real ones.
+import { readFileSync } from "node:fs"
+import { gunzipSync } from "node:zlib"
+import { expect, test } from "vitest"
+import recordedNodes from "../../../test/recordings/canNodes.json"
+import { meetVehicle } from "../../../test/support/meetVehicle"
+import { readTlog } from "../../../test/support/readTlog"
+import { nodeImage, serveCanBus } from "../../../test/vehicle/canBus"
+import { sameBytes } from "../../basics/bytes"
+import type { CanNode } from "../../contracts/services"
+import { CanBusService } from "./bus/CanBusService"
+import { CanWorkbenchController, type ConfirmRange } from "./CanWorkbenchController"
+import { formatCanParameterValue } from "./parameterText"
+
+const GPS = 125
+const RECORDED = recordedNodes[1]?.parameters ?? []
+const RECORDED_NAMES = RECORDED.map(([name]) => name)
+const names = (node: CanNode | undefined) => node?.parameters.map(({ name }) => name)
+
+/** An expert looks at the screen; nothing is forwarded yet. */
+async function openScreen(confirm: ConfirmRange = async () => true) {
+  const meeting = await meetVehicle(
+    { parameters: { CAN_P1_DRIVER: 1 } },
+    { services: { canBusService: host => new CanBusService(host) } },
+  )
+  const { clock, vehicle, runtime } = meeting
+  const bus = serveCanBus(vehicle)
+  const workbench = new CanWorkbenchController(clock, confirm)
+  workbench.attach(runtime)
+  workbench.setExpertMode(true)
+  workbench.setActive(true)
+  const pass = (ms: number) => clock.passAsync(ms, 2)
+  return {
+    ...meeting,
+    ...bus,
+    workbench,
+    pass,
+    shown: workbench.getSnapshot,
+    node: (id = GPS) => workbench.getSnapshot().bus.nodes.find(({ nodeId }) => nodeId === id),
+    start: (which = 1) => Promise.all([workbench.start(which), pass(which === 1 ? 100 : 2000)]),
+    write(values: Readonly<Record<string, string>>) {
+      for (const [name, raw] of Object.entries(values)) workbench.stage(GPS, name, raw)
+      bus.gps.requests.length = 0
+      return workbench.apply(workbench.review(GPS))
+    },
+    update: (image: Uint8Array) =>
+      workbench.firmware(GPS, "gps.BIN", image, workbench.getSnapshot().revision),
+  }
+}
+
+type Bench = Awaited<ReturnType<typeof openScreen>>
+
+/** The GPS node's parameters are read. */
+async function readBus(confirm?: ConfirmRange): Promise<Bench> {
+  const bench = await openScreen(confirm)
+  await bench.start()
+  await bench.pass(3000)
+  return bench
+}
+
+test("the frames of a real bus give its nodes and their values", async () => {
+  const { vehicle, start, pass, shown, node } = await openScreen()
+  vehicle.whenSaying("CAN_FRAME", { lose: true })
+  await start()
+  const frames = readTlog(gunzipSync(readFileSync("test/recordings/canBus.tlog.gz")))
+  const isCanFrameOfVehicle = (frame: Uint8Array) => frame[5] === 1 && frame[7] === (386 & 255)
+  for (const frame of frames.filter(isCanFrameOfVehicle)) vehicle.sayBytes(frame)
+  await pass(300)
+  expect(shown().bus.nodes.map(({ nodeId, name }) => [nodeId, name])).toEqual(
+    recordedNodes.map(({ nodeId, name }) => [nodeId, name]),
+  )
+  const written = new Map<unknown, unknown>([
+    ["GPS1_RATE_MS", "100"],
+    ["GPS1_POS_X", 0.1],
+    ["GPS_MIN_ELEV", "44"],
+  ])
+  const expected = RECORDED.map(([name, tag, recorded]) => {
+    const value = written.get(name) ?? recorded
+    return [name, tag, tag === "int64" ? value : String(Math.fround(Number(value)))]
+  })
+  expect(
+    node()?.parameters.map(({ name, value }) => [name, value.tag, formatCanParameterValue(value)]),
+  ).toEqual(expected)
+  expect(node()?.paramFetch.status).toBe("complete")
+})
+
+test("a walk finds every parameter once, through lost frames and answers to the autopilot", async () => {
+  const { vehicle, gps, start, pass, node } = await openScreen()
+  let frames = 0
+  const lossy = { where: () => ++frames % 100 === 0, lose: true } as const
+  vehicle.whenSaying("CAN_FRAME", lossy)
+  vehicle.whenHearing("CAN_FRAME", lossy)
+  vehicle.every(() => gps.answerAutopilot(frames % 2 ? "GPS_TYPE" : ""), 310)
+  await start()
+  await pass(45_000)
+  expect(names(node())).toEqual(RECORDED_NAMES)
+  expect(node()?.paramFetch).toEqual({
+    status: "complete",
+    nextIndex: 377,
+    lastAttemptAtMs: expect.any(Number),
+  })
+  expect(node(10)?.paramFetch.error).toBe(
+    "Stopped after 0 parameter(s): node 10 stopped responding to the parameter walk.",
+  )
+})
+
+test("a walk that is begun anew takes no answer of the one before", async () => {
+  const { vehicle, workbench, pass, node } = await readBus()
+  vehicle.whenSaying("CAN_FRAME", { delayMs: 10 })
+  await workbench.refresh(GPS)
+  await pass(300)
+  await workbench.refresh(GPS)
+  await pass(7000)
+  expect(names(node())).toEqual(RECORDED_NAMES)
+})
+
+test("a snapshot shares all that has not changed", async () => {
+  const { runtime, pass } = await readBus()
+  const before = runtime.getSnapshot().canBus
+  expect(runtime.getSnapshot().canBus).toBe(before)
+  await pass(1000)
+  expect(runtime.getSnapshot().canBus.nodes[1]?.parameters).toBe(before.nodes[1]?.parameters)
+})
+
+test("ten writes whose first echoes are lost are confirmed, and only then saved and read anew", async () => {
+  const { gps, write, pass, shown, node } = await readBus()
+  const ten = RECORDED.filter(([, tag]) => tag === "int64").slice(1, 11)
+  const writes = ten.map(([name]) => `write ${name}`)
+  gps.losesAnswer = () => gps.requests.length <= 10
+  await write(Object.fromEntries(ten.map(([name]) => [name, "-9223372036854775807"])))
+  await pass(3000)
+  expect(gps.requests.slice(0, 22)).toEqual([...writes, ...writes, "save", "read 0"])
+  expect(shown()).toMatchObject({ pending: false, drafts: [], notice: "节点已确认保存参数。" })
+  expect(node()?.parameters[1]?.value).toEqual({ tag: "int64", int64: "-9223372036854775807" })
+  expect(names(node())).toEqual(RECORDED_NAMES)
+})
+
+test("a value that the node cuts is sent five times, and nothing is saved", async () => {
+  const { gps, write, pass, shown, node } = await readBus()
+  await write({ GPS_MIN_ELEV: "300", GPS1_POS_X: "0.1" })
+  await pass(5000)
+  expect(gps.requests.filter(request => request !== "write GPS1_POS_X")).toEqual(
+    Array(5).fill("write GPS_MIN_ELEV"),
+  )
+  expect(formatCanParameterValue(node()?.parameters.find(({ name }) => name === "GPS_MIN_ELEV")?.value)).toBe(
+    "44",
+  )
+  expect(shown()).toMatchObject({ pending: false, error: "参数写入未收到匹配回读，未保存。" })
+  expect(shown().drafts).toHaveLength(2)
+})
+
+test.each([
+  ["refused", 1, "节点拒绝 SAVE。"],
+  ["unanswered", 3, "节点未确认 SAVE，请重试。"],
+])("a SAVE that is %s is no success", async (how, sends, error) => {
+  const { gps, write, pass, shown } = await readBus()
+  gps.refusesSave = true
+  gps.losesAnswer = () => how === "unanswered"
+  await write({})
+  await pass(15_500)
+  expect(gps.requests).toEqual(Array(sends).fill("save"))
+  expect(shown()).toMatchObject({ pending: false, error, notice: "" })
+})
+
+test.each<[string, (bench: Bench) => unknown, string]>([
+  ["arming", ({ vehicle }) => (vehicle.armed = true), "飞控已解锁，不能修改节点。"],
+  ["a silent node", ({ gps }) => (gps.silent = true), "节点离线或数据已过期。"],
+  ["a stop", ({ workbench }) => workbench.stop(), "请先连接 CAN 总线。"],
+  ["a lost link", ({ vehicle }) => vehicle.hangUp(), "请在专家模式下连接飞控并打开 DroneCAN 页面。"],
+  ["another draft", ({ workbench }) => workbench.stage(GPS, "DEBUG", "1"), "请重新确认。"],
+])("after %s during a question, a yes reaches no node", async (_, happen, sentence) => {
+  let revision = 0
+  const bench: Bench = await readBus(async () => {
+    revision = bench.shown().revision
+    await happen(bench)
+    await bench.pass(6100)
+    return true
+  })
+  const { workbench, gps, write, pass, shown } = bench
+  await write({ GPS1_POS_X: "0.1" })
+  await pass(2000)
+  await expect(write({ GPS1_POS_X: "0.5" })).rejects.toThrow(sentence)
+  await expect(workbench.restart(GPS, revision)).rejects.toThrow(sentence)
+  await expect(workbench.firmware(GPS, "gps.bin", nodeImage(10), revision)).rejects.toThrow(sentence)
+  expect(gps.requests).toEqual([])
+  expect(shown().pending).toBe(false)
+})
+
+test("the vehicle's yes to the end of one bus is no yes to another", async () => {
+  const { start, shown, isForwarding } = await readBus()
+  await start(2)
+  expect(shown()).toMatchObject({ pending: false, notice: "", bus: { status: "idle", nodes: [] } })
+  expect(shown().error).toMatch(/^Autopilot rejected .*FAILED/)
+  expect(isForwarding()).toBe(false)
+})
+
+test("a stop undoes a start whose answer comes later", async () => {
+  const { vehicle, workbench, pass, shown, isForwarding } = await openScreen()
+  vehicle.whenSaying("COMMAND_ACK", { delayMs: 500 })
+  void workbench.start(1)
+  await pass(100)
+  await workbench.stop()
+  await pass(3000)
+  expect(shown()).toMatchObject({
+    pending: false,
+    notice: "CAN 转发已停止，MAVLink 连接保持。",
+    bus: { status: "idle" },
+  })
+  expect(isForwarding()).toBe(false)
+})
+
+test("an image arrives whole through lost answers while the user is away, and then the forwarding stops", async () => {
+  const { gps, workbench, update, pass, shown, isForwarding } = await readBus()
+  const image = nodeImage(300_000)
+  let answers = 0
+  gps.bootloader.startsAfterMs = 2000
+  gps.bootloader.losesPiece = () => ++answers % 20 === 0
+  await update(image)
+  await pass(15_000)
+  expect(shown().bus.firmwareUpdate?.status).toBe("in_progress")
+  workbench.setActive(false)
+  await pass(35_000)
+  expect(sameBytes(gps.bootloader.flashed ?? new Uint8Array(), image)).toBe(true)
+  expect(isForwarding()).toBe(false)
+  expect(shown().notice).toMatch(/^节点 125 · 传输结束/)
+})
+
+test("a piece that is asked for again long after the last one is still served", async () => {
+  const { gps, workbench, update, pass, shown } = await readBus()
+  let losses = 2
+  gps.bootloader.repeatsAfterMs = 6000
+  gps.bootloader.losesPiece = offset => offset === 256 && losses-- > 0
+  await update(nodeImage(612))
+  await pass(500)
+  expect(shown().bus.firmwareUpdate).toMatchObject({ status: "completed", bytesServed: 612 })
+  workbench.setExpertMode(false)
+  await pass(13_000)
+  expect(gps.bootloader.flashed).toEqual(nodeImage(612))
+  workbench.setExpertMode(true)
+  await pass(8000)
+  expect(shown().bus.status).toBe("active")
+})
+
+test.each<[string, number, (bench: Bench) => unknown, RegExp]>([
+  ["never reads", 0, ({ gps }) => (gps.silent = true), /^Node 125 did not start reading/],
+  ["is busy with another", 0, ({ gps }) => (gps.bootloader.isReading = true), /\(IN_PROGRESS\)\.$/],
+  ["falls silent", 100, ({ gps }) => (gps.silent = true), /stalled \(no read for 15s\)/],
+  ["is cancelled", 100, ({ workbench }) => workbench.cancelFirmware(), /^Update cancelled/],
+  ["loses its link", 100, ({ vehicle }) => vehicle.hangUp(), /^固件传输已中断/],
+  ["sits behind a vehicle that restarts", 100, ({ vehicle }) => vehicle.reboot(), /^固件传输已中断/],
+])("the update of a node that %s ends as failed", async (_, afterMs, happen, sentence) => {
+  const bench = await readBus()
+  const { vehicle, gps, update, pass, shown } = bench
+  vehicle.stream("ATTITUDE", 250)
+  vehicle.later(() => happen(bench), afterMs)
+  await update(nodeImage(300_000))
+  await pass(16_000)
+  expect(shown().error || shown().bus.firmwareUpdate?.error).toMatch(sentence)
+  expect(shown().bus.firmwareUpdate?.status ?? "error").toBe("error")
+  expect(gps.bootloader.flashed).toBeUndefined()
+})
+
+test.each<[string, (bench: Bench) => unknown]>([
+  ["start", ({ workbench }) => workbench.stop().then(() => void workbench.start(1))],
+  ["walk", ({ workbench }) => workbench.refresh(GPS)],
+  ["write", ({ write }) => write({ DEBUG: "1" })],
+  ["SAVE", ({ write }) => write({})],
+])("a link that is lost during a %s leaves nothing pending", async (_, begin) => {
+  const bench = await readBus()
+  const { vehicle, gps, pass, shown, node } = bench
+  gps.losesAnswer = () => true
+  vehicle.whenSaying("COMMAND_ACK", { lose: true })
+  await begin(bench)
+  await pass(300)
+  vehicle.hangUp()
+  await pass(20_000)
+  expect(shown()).toMatchObject({
+    connected: false,
+    pending: false,
+    error: "",
+    drafts: [],
+    notice: "连接已断开，显示最后收到的数据。",
+  })
+  expect(node()?.paramFetch.status).not.toBe("fetching")
+})
