@@ -1,5 +1,5 @@
 // What the user has chosen to look at. Node and searches outlast a visit to another page; a pause doesn't.
-import type { CanNode } from "../../../contracts/services"
+import type { CanNode, CanNodeParameter } from "../../../contracts/services"
 import { isUpdateRunning } from "../bus/NodeFirmwareUpdate"
 import { isNodeStale } from "../busRules"
 import type { CanWorkbenchSnapshot } from "../CanWorkbenchController"
@@ -21,7 +21,9 @@ export class CanChoices {
     const isStale = node === undefined || isNodeStale(node, shown.now)
     const isLocked =
       isBusy || isStale || live.armed || live.bus.status !== "active" || this.paused !== undefined
-    return { live, shown, node, isBusy, isLocked, choices: this }
+    const search = this.parameterSearch.trim().toLowerCase()
+    const parameters = node?.parameters.filter(({ name }) => name.toLowerCase().includes(search)) ?? []
+    return { live, shown, node, parameters, isBusy, isLocked, choices: this }
   }
 }
 
@@ -30,6 +32,8 @@ export type CanView = {
   /** For nodes, counts and ages: they stand still during a pause. */
   readonly shown: CanWorkbenchSnapshot
   readonly node: CanNode | undefined
+  /** Those of the node that the search finds. */
+  readonly parameters: readonly CanNodeParameter[]
   /** No bus can be started. */
   readonly isBusy: boolean
   /** Nothing can be done with the chosen node. */

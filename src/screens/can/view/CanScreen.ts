@@ -17,7 +17,7 @@ import type { CanWorkbenchController } from "../CanWorkbenchController"
 import { CanChoices, type CanView } from "./CanChoices"
 import { canPage } from "./canPage"
 import { saveQuestion } from "./canTexts"
-import { drawParameterTable } from "./parameterTable"
+import { fillParameterTable } from "./parameterTable"
 
 export type CanFiles = {
   readonly read: (file: File) => Promise<Uint8Array>
@@ -47,7 +47,7 @@ export function createCanScreen(workbench: CanWorkbenchController, files: CanFil
       view = choices.view(workbench.getSnapshot())
       return canPage(view, screen.failure())
     },
-    drawn: root => drawParameterTable(root, view),
+    drawn: root => fillParameterTable(root, view),
     shown: () => {
       workbench.setActive(true)
       const clock = setInterval(() => workbench.emit(), AGE_REFRESH_MS)

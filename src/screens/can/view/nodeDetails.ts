@@ -16,6 +16,7 @@ import {
 import { isNodeStale } from "../busRules"
 import type { CanView } from "./CanChoices"
 import { escNumber, HEALTH_LABELS, MODE_LABELS, nodeName, versionText, WALK_LABELS } from "./canTexts"
+import { parameterTable } from "./parameterTable"
 
 const ESC_STALE_AFTER_MS = 3000
 const ESC_COLUMNS: readonly Column[] = [
@@ -49,23 +50,23 @@ export function nodeDetails(view: CanView): Markup {
 }
 
 function identityList(node: CanNode): Markup {
-  const facts: readonly (readonly [label: string, value: Content, isWide?: true])[] = [
+  const facts: readonly (readonly [label: string, value: Content])[] = [
     ["节点 ID", node.nodeId],
-    ["名称", nodeName(node, "未上报"), true],
+    ["名称", nodeName(node, "未上报")],
     ["健康", html`<span data-health="${node.health}">${HEALTH_LABELS[node.health]}</span>`],
     ["模式", MODE_LABELS[node.mode]],
     ["运行时间", node.uptimeSec === undefined ? undefined : `${node.uptimeSec} 秒`],
     ["硬件版本", versionText(node.hwVersion)],
     ["软件版本", versionText(node.swVersion)],
     ["Git 提交", node.swVersion?.vcsCommit.toString(16)],
-    ["固件 CRC", node.swVersion?.imageCrc, true],
-    ["硬件 UID", node.hwUniqueId, true],
+    ["固件 CRC", node.swVersion?.imageCrc],
+    ["硬件 UID", node.hwUniqueId],
     ["子模式", node.subMode],
     ["厂商状态码", node.vendorStatusCode],
   ]
   return html`<dl>${facts.map(
-    ([label, value, isWide]) =>
-      html`<div data-row="${label}" class="${isWide && "can-wide"}"><dt class="caption">${label}</dt><dd>${value ?? "—"}</dd></div>`,
+    ([label, value]) =>
+      html`<div data-row="${label}"><dt class="caption">${label}</dt><dd>${value ?? "—"}</dd></div>`,
   )}</dl>`
 }
 
@@ -99,12 +100,11 @@ function nodeActions(node: CanNode, { shown, isLocked: disabled }: CanView): Mar
     </div>`
 }
 
-/** Its table is drawn apart: see parameterTable.ts. Each node has its own, and so its own scroll position. */
-function parameterCard({ nodeId, parameters, paramFetch }: CanNode, { choices }: CanView): Markup {
+function parameterCard({ parameters, paramFetch }: CanNode, view: CanView): Markup {
   const search = textField({
     id: "can-parameter-search",
     type: "search",
-    value: choices.parameterSearch,
+    value: view.choices.parameterSearch,
     placeholder: "搜索节点参数",
     "aria-label": "搜索节点参数",
   })
@@ -117,6 +117,6 @@ function parameterCard({ nodeId, parameters, paramFetch }: CanNode, { choices }:
       attributes: { id: "can-parameters" },
     },
     paramFetch.error && notice(paramFetch.error, { tone: "warning" }),
-    html`<div id="can-table-${nodeId}" class="can-table" data-island></div>`,
+    parameterTable(view),
   )
 }

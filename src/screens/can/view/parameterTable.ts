@@ -1,37 +1,44 @@
-// The parameters of the chosen node. Ages and counts around them change several times a second, while these hundreds
-// of fields hardly ever do: so they stand in an island, which is drawn only when something in it has changed.
+// The parameters of the chosen node. Ages and counts around them change several times a second, and a keystroke
+// changes one row of hundreds. So the rows stand in sections, each an island that is drawn only when something in
+// it has changed, and laid out only while it is in sight.
+import { wholeNumbers } from "../../../basics/numbers"
 import { sameItems } from "../../../basics/records"
 import type { CanNodeParameter } from "../../../contracts/services"
-import { type Column, corvanePatchHTML, dataTable, html, type TableRow, textField } from "../../../ui/kit"
+import { attributes, corvanePatchHTML, html, type Markup, textField } from "../../../ui/kit"
 import { isEmptyCanValue } from "../bus/canValues"
 import type { CanParameterDraft } from "../canDrafts"
 import { formatCanParameterValue } from "../parameterText"
 import type { CanView } from "./CanChoices"
 
-const COLUMNS: readonly Column[] = [
-  { title: "参数", kind: "code", width: "27%" },
-  { title: "类型", width: "58px" },
-  { title: "当前值" },
-  { title: "默认值", width: "11%" },
-  { title: "节点范围", width: "15%" },
-  { title: "预修改", width: "22%" },
-]
+const TITLES = ["参数", "类型", "当前值", "默认值", "节点范围", "预修改"]
+const SECTION_ROWS = 12
 
 const drawnFrom = new WeakMap<Element, readonly unknown[]>()
 
-export function drawParameterTable(root: HTMLElement, { node, shown, isLocked, choices }: CanView): void {
-  const island = root.querySelector(".can-table")
-  if (!island || !node) return
-  const search = choices.parameterSearch.trim().toLowerCase()
-  const drafts = shown.drafts.filter(({ nodeId }) => nodeId === node.nodeId)
-  const inputs = [node.parameters, search, isLocked, JSON.stringify(drafts)]
-  if (sameItems(drawnFrom.get(island), inputs)) return
-  drawnFrom.set(island, inputs)
-  const draftsByName = new Map(drafts.map(draft => [draft.name, draft]))
-  const rows = node.parameters
-    .filter(({ name }) => name.toLowerCase().includes(search))
-    .map(parameter => parameterLine(node.nodeId, parameter, draftsByName.get(parameter.name), isLocked))
-  corvanePatchHTML(island, dataTable("节点参数", COLUMNS, rows, "尚无匹配参数。"))
+/** With empty sections. Each node has a table of its own, and so begins at the top. */
+export function parameterTable({ node, parameters }: CanView): Markup {
+  const sections = wholeNumbers(1, Math.ceil(parameters.length / SECTION_ROWS))
+  return html`
+    <div id="can-table-${node?.nodeId}" class="table can-table" tabindex="0" role="region" aria-label="节点参数"><table>
+      <thead><tr>${TITLES.map(title => html`<th scope="col">${title}</th>`)}</tr></thead>
+      ${sections.map(section => html`<tbody data-row="${section}" data-island></tbody>`)}
+    </table>${sections.length === 0 && html`<p class="table-empty">尚无匹配参数。</p>`}</div>`
+}
+
+export function fillParameterTable(root: HTMLElement, { node, parameters, shown, isLocked }: CanView): void {
+  if (!node) return
+  const { nodeId } = node
+  const drafts = new Map(
+    shown.drafts.filter(draft => draft.nodeId === nodeId).map(draft => [draft.name, draft]),
+  )
+  root.querySelectorAll(".can-table tbody").forEach((section, index) => {
+    const own = parameters.slice(index * SECTION_ROWS, (index + 1) * SECTION_ROWS)
+    const inputs = [isLocked, ...own, JSON.stringify(own.map(({ name }) => drafts.get(name)))]
+    if (sameItems(drawnFrom.get(section), inputs)) return
+    drawnFrom.set(section, inputs)
+    const rows = own.map(parameter => parameterLine(nodeId, parameter, drafts.get(parameter.name), isLocked))
+    corvanePatchHTML(section, html`${rows}`)
+  })
 }
 
 function parameterLine(
@@ -39,7 +46,7 @@ function parameterLine(
   { name, value, defaultValue, minValue, maxValue }: CanNodeParameter,
   draft: CanParameterDraft | undefined,
   isLocked: boolean,
-): TableRow {
+): Markup {
   const current = formatCanParameterValue(value)
   const field = textField({
     value: draft?.raw ?? current,
@@ -49,16 +56,13 @@ function parameterLine(
     "aria-invalid": draft?.error ? "true" : undefined,
     disabled: isLocked || isEmptyCanValue(value),
   })
-  return {
-    key: name,
-    more: { "data-state": draft && (draft.error ? "invalid" : "pending") },
-    cells: [
-      name,
-      value.tag,
-      current,
-      formatCanParameterValue(defaultValue),
-      `${formatCanParameterValue(minValue)} ~ ${formatCanParameterValue(maxValue)}`,
-      html`${field}${draft?.error && html`<p class="can-warning">${draft.error}</p>`}`,
-    ],
-  }
+  const cells = [
+    value.tag,
+    current,
+    formatCanParameterValue(defaultValue),
+    `${formatCanParameterValue(minValue)} ~ ${formatCanParameterValue(maxValue)}`,
+    html`${field}${draft?.error && html`<p class="can-warning">${draft.error}</p>`}`,
+  ]
+  const row = { "data-row": name, "data-staged": draft && (draft.error ? "invalid" : "pending") }
+  return html`<tr${attributes(row)}><td data-kind="code">${name}</td>${cells.map(cell => html`<td>${cell}</td>`)}</tr>`
 }
