@@ -194,7 +194,9 @@ export type CanBusServiceHost = {
   /** Completes once the vehicle has accepted to forward this bus. */
   readonly confirmForward: (bus: number) => Promise<void>
   readonly scheduler: Scheduler
-  readonly session: MessageLink
+  readonly session: MessageLink & {
+    readonly sendTogether: (messages: readonly MavlinkMessage[]) => Promise<void>
+  }
   readonly emit: () => void
   readonly appendStatusEntry: AppendStatusEntry
   readonly getTargetSystem: () => number

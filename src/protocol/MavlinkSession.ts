@@ -2,8 +2,9 @@
 // While the link is up, the session sends the ground station's heartbeat, by which the vehicle knows that
 // somebody watches.
 
+import { joinBytes } from "../basics/bytes"
 import { callSafely, ListenerSet } from "../basics/ListenerSet"
-import type { Transport, TransportStatus } from "../contracts/link"
+import type { Transport, TransportKind, TransportStatus } from "../contracts/link"
 import type {
   GcsIdentity,
   MavlinkEnvelope,
@@ -22,6 +23,7 @@ import { steadyBeat } from "./steadyBeat"
 
 export const GCS_HEARTBEAT_INTERVAL_MS = 1000
 
+const STREAM_KINDS: readonly TransportKind[] = ["tcp", "native-serial", "web-serial", "web-usb-serial"]
 const DEFAULT_IDENTITY: GcsIdentity = { systemId: 255, componentId: 190 }
 
 const gcsHeartbeat: MavlinkMessage = {
@@ -125,6 +127,18 @@ export class MavlinkSession {
 
   /** Done when the link has taken the bytes. Messages leave in the order of the calls. */
   async send(message: MavlinkMessage, as: MavlinkSendOptions = {}): Promise<void> {
+    await this.#transport.send(this.#frame(message, as))
+  }
+
+  /** In one write where the link is a stream of bytes. Elsewhere one by one: a vehicle may cut a long packet. */
+  async sendTogether(messages: readonly MavlinkMessage[]): Promise<void> {
+    const frames = messages.map(message => this.#frame(message, {}))
+    const writes = STREAM_KINDS.includes(this.#transport.kind) ? [joinBytes(frames)] : frames
+    await Promise.all(writes.map(bytes => this.#transport.send(bytes)))
+  }
+
+  /** Numbers the message, and tells all who want to know what is sent. */
+  #frame(message: MavlinkMessage, as: MavlinkSendOptions): Uint8Array {
     const envelope = {
       header: {
         systemId: as.systemId ?? this.#identity.systemId,
@@ -139,7 +153,7 @@ export class MavlinkSession {
       this.#record(frame, this.#outboundRecording, this.#options.onOutboundFrame)
     if (this.#sentMessageListeners.size > 0)
       this.#sentMessageListeners.tell(withoutKey({ ...envelope, byteLength: frame.length }))
-    await this.#transport.send(frame)
+    return frame
   }
 
   onMessage(listener: (envelope: MavlinkEnvelope) => void): () => void {

@@ -1,6 +1,6 @@
 // Our place on one forwarded bus: transfers go out as CAN_FRAME messages, and those that concern us are put
 // together from the messages that come in.
-import type { CompleteDroneCanTransfer, DroneCanTransfer } from "../../../contracts/droneCan"
+import type { CompleteDroneCanTransfer, DroneCanFrame, DroneCanTransfer } from "../../../contracts/droneCan"
 import type { MessageOf } from "../../../contracts/messages"
 import type { CanBusServiceHost } from "../../../contracts/services"
 import {
@@ -68,9 +68,9 @@ export class CanChannel {
       { serviceTypeId, signature, transferId, isRequest, ...route },
       payload,
     )
+    const messages = frames.map(frame => this.#toMessage(frame))
     this.#queue = this.#queue.then(async () => {
-      if (this.#isOpen)
-        await Promise.allSettled(frames.map(({ canId, data }) => this.#sendFrame(canId, data)))
+      if (this.#isOpen) await this.#host.session.sendTogether(messages).catch(() => {})
     })
     await this.#queue
   }
@@ -94,10 +94,10 @@ export class CanChannel {
     this.#isOpen = false
   }
 
-  #sendFrame(canId: number, bytes: Uint8Array): Promise<void> {
+  #toMessage({ canId, data: bytes }: DroneCanFrame): MessageOf<"CAN_FRAME"> {
     const data = new Uint8Array(8)
     data.set(bytes)
-    return this.#host.session.send({
+    return {
       type: "CAN_FRAME",
       targetSystem: this.#host.getTargetSystem(),
       targetComponent: this.#host.getTargetComponent(),
@@ -105,7 +105,7 @@ export class CanChannel {
       len: bytes.length,
       id: (canId | CAN_EXTENDED_ID_FLAG) >>> 0,
       data,
-    })
+    }
   }
 }
 
