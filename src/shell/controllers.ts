@@ -21,6 +21,7 @@ import { InspectorController } from "../screens/inspector/InspectorController"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
 import { LogRecordingController } from "../screens/logs/LogRecordingController"
 import { readLogGpsTime } from "../screens/logs/logStartTime"
+import { MotorMixingController } from "../screens/motors/MotorMixingController"
 import { NetworkConfigurationController } from "../screens/network/NetworkConfigurationController"
 import { OverviewController } from "../screens/overview/OverviewController"
 import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
@@ -31,6 +32,7 @@ import { SerialConfigurationController } from "../screens/ports/SerialConfigurat
 import { PositioningController } from "../screens/positioning/PositioningController"
 import { scriptingHost } from "../screens/scripting/libraryStorage"
 import { ScriptingController } from "../screens/scripting/ScriptingController"
+import { ServoConfigurationController } from "../screens/servos/ServoConfigurationController"
 import { TuningController } from "../screens/tuning/TuningController"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { logDownloads, recordingFiles } from "./files"
@@ -56,8 +58,8 @@ export type VtxRuntimePort = Pick<
 
 export type Controllers = {
   // Motors, outputs, tuning
-  readonly servoConfiguration?: VehicleController
-  readonly motorMixing?: ExpertController
+  readonly servoConfiguration: ServoConfigurationController
+  readonly motorMixing: MotorMixingController
   readonly basicTuning: TuningController
   /** The log review has a tuning controller of its own. */
   readonly noiseTuning: TuningController
@@ -123,6 +125,8 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     overview: new OverviewController(browserScheduler),
     flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
     parameterReading: new ParameterReadingController(),
+    servoConfiguration: new ServoConfigurationController(browserScheduler),
+    motorMixing: new MotorMixingController(browserScheduler),
     basicTuning: new TuningController(),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),

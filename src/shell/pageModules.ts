@@ -35,7 +35,13 @@ export const PAGE_MODULES: readonly PageModule[] = [
       return createOverviewScreen({ overview, labels, isSimulated })
     },
   },
-  { name: "电机混控", global: "corvaneMotorMixingUI", pages: ["outputs"] },
+  {
+    name: "电机混控",
+    global: "corvaneMotorMixingUI",
+    pages: ["outputs"],
+    load: async live =>
+      (await import("../screens/motors/view/MotorMixingScreen")).createMotorMixingScreen(live.motorMixing),
+  },
   { name: "传感器校准", global: "corvaneCalibrationUI", pages: ["calibration"] },
   {
     name: "串口配置",
@@ -122,7 +128,13 @@ export const PAGE_MODULES: readonly PageModule[] = [
     load: async live =>
       (await import("../screens/can/view/CanScreen")).createCanScreen(live.canWorkbench, live.canFiles),
   },
-  { name: "舵机", global: "corvaneServosUI", pages: ["servos"] },
+  {
+    name: "舵机",
+    global: "corvaneServosUI",
+    pages: ["servos"],
+    load: async live =>
+      (await import("../screens/servos/ServosScreen")).createServosScreen(live.servoConfiguration),
+  },
   {
     name: "Lua 脚本",
     global: "corvaneScriptingUI",

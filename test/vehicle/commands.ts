@@ -1,6 +1,7 @@
 // What the scripted vehicle does when it is told to. A test can answer any command in its own way:
 //   vehicle.onCommand(400, 2)                          refuses to arm
 //   vehicle.onCommand(209, ([motor]) => { ...; return 0 })
+import { testMotors } from "./motors"
 import type { ScriptedVehicle } from "./ScriptedVehicle"
 import { telemetryNow } from "./telemetry"
 import { messageName } from "./wire"
@@ -32,7 +33,7 @@ function standardAnswers(vehicle: ScriptedVehicle): Map<number, CommandAnswer> {
         return ACCEPTED
       },
     ],
-    [209, accept], // DO_MOTOR_TEST
+    [209, testMotors(vehicle)], // DO_MOTOR_TEST
     [241, ([, , , , accelerometer]) => (accelerometer === 1 ? calibrateAccelerometer(vehicle) : ACCEPTED)],
     [
       245, // PREFLIGHT_STORAGE: 2 takes all parameters back to their defaults

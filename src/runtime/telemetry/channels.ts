@@ -6,6 +6,7 @@ import { withSatisfiedSignals } from "./liveVerification"
 /** Screens always show at least this many channels. */
 const MIN_CHANNELS = 8
 const CHANNELS_PER_PORT = 8
+const OUTPUTS_PER_PORT = 16
 const RSSI_UNKNOWN = 255
 
 export function withRcChannels(
@@ -32,7 +33,7 @@ export function withRcChannelsRaw(
   { channels: group, port, rssi }: MessageOf<"RC_CHANNELS_RAW">,
   nowMs: number,
 ): LiveVerification {
-  const reported = withGroup(live.rcInput.channels, port, group)
+  const reported = withGroup(live.rcInput.channels, port * CHANNELS_PER_PORT, group)
   const missing = Math.max(0, MIN_CHANNELS - reported.length)
   const channels = [...reported, ...new Array<number>(missing).fill(0)]
   return withSatisfiedSignals({
@@ -52,7 +53,7 @@ export function withServoOutputs(
   { servos, port }: MessageOf<"SERVO_OUTPUT_RAW">,
   nowMs: number,
 ): LiveVerification {
-  const pwm = withGroup(live.servoOutputs.pwm, port, servos)
+  const pwm = withGroup(live.servoOutputs.pwm, port * OUTPUTS_PER_PORT, servos)
   return { ...live, servoOutputs: { detected: true, pwm, lastSeenAtMs: nowMs } }
 }
 
@@ -60,8 +61,7 @@ function isValidPwm(pwm: number | undefined): boolean {
   return pwm !== undefined && pwm >= 800 && pwm <= 2200
 }
 
-function withGroup(list: PwmList, port: number, group: readonly number[]): PwmList {
-  const start = port * CHANNELS_PER_PORT
+function withGroup(list: PwmList, start: number, group: readonly number[]): PwmList {
   const before = Array.from({ length: start }, (_, index) => list[index])
   return [...before, ...group, ...list.slice(start + group.length)]
 }

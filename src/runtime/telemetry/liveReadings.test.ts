@@ -97,7 +97,7 @@ test.each<[string, LiveVerification, object]>([
   [
     "leaves places open that no group has reported",
     withServoOutputs(EMPTY, { type: "SERVO_OUTPUT_RAW", timeUsec: 0, servos: [1500], port: 1 }, NOW),
-    { servoOutputs: { pwm: [...new Array(8).fill(undefined), 1500] } },
+    { servoOutputs: { pwm: [...new Array(16).fill(undefined), 1500] } },
   ],
   [
     "knows no position at latitude 0",

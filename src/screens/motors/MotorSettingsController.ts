@@ -1,0 +1,142 @@
+// The half of the motor controller that changes parameters. Every change takes one path: a review makes a plan and
+// a token, the user confirms it, and `apply` writes it, but only while the vehicle is as it was at the review.
+import { Turns } from "../../basics/Turns"
+import type { WriteReview } from "../../contracts/pages"
+import { reviewOf } from "../../editing/drafts"
+import { EditingController, type EditingRuntime } from "../../editing/EditingController"
+import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import {
+  frameValues,
+  type MotorMapping,
+  type MotorValues,
+  mappingValues,
+  planChanges,
+  protocolValues,
+  type ReverseFlags,
+  reverseValues,
+  validate,
+  yawServoAssignment,
+} from "./motorPlans"
+import { isMotorParameter, MOTOR_PROTOCOL_PARAMETERS, type MotorSetup, readMotorSetup } from "./motorSetup"
+import { FRESH_STATE, type MotorState, writeGuard } from "./motorState"
+
+export type MotorRuntime = EditingRuntime &
+  Pick<ArduPilotRuntime, "runMotorTest" | "stopMotorTest" | "reboot">
+
+const WORKS_WITHOUT_REBOOT = /^MOT_(?:SPIN_(?:ARM|MIN|MAX)|PWM_(?:MIN|MAX))$/
+
+export abstract class MotorSettingsController<Snapshot> extends EditingController<
+  MotorState,
+  Snapshot,
+  MotorRuntime
+> {
+  /** Each write, spin and stop overtakes whatever the user began before it. */
+  protected readonly actions = new Turns()
+  #reviews = 0
+
+  constructor() {
+    super(FRESH_STATE)
+  }
+
+  /** The values that go with a protocol, for the form. Nothing is reviewed yet. */
+  protocolSelection(pwmType: number): MotorValues {
+    const values = protocolValues(this.#ready(), pwmType)
+    this.#validate(values)
+    return values
+  }
+
+  reviewProtocol(values: MotorValues): WriteReview {
+    this.#refuseDuringWizard()
+    const ids = Object.keys(values)
+    if (!this.expert && ids.includes("SERVO_BLH_3DMASK")) throw new Error("3D 输出仅在专家模式中设置。")
+    if (ids.some(id => !MOTOR_PROTOCOL_PARAMETERS.includes(id))) throw new Error("无效协议参数。")
+    return this.review(values, !ids.every(id => WORKS_WITHOUT_REBOOT.test(id)))
+  }
+
+  reviewFrame(frameClass: number, frameType: number): WriteReview {
+    this.#refuseDuringWizard()
+    return this.review(frameValues(this.setup, frameClass, frameType), true)
+  }
+
+  reviewTricopter(output: number, values: MotorValues): WriteReview {
+    this.#refuseDuringWizard()
+    const functions = yawServoAssignment(this.#ready(), output, values)
+    return this.review({ ...values, ...functions }, Object.keys(functions).length > 0)
+  }
+
+  reviewManual(mapping: MotorMapping, flags?: ReverseFlags): WriteReview {
+    this.#refuseDuringWizard()
+    const { setup } = this
+    const functions = mappingValues(setup, mapping)
+    return this.review(
+      { ...functions, ...(flags && reverseValues(setup, flags, Object.values(mapping))) },
+      true,
+    )
+  }
+
+  /** What was confirmed before a failure stays. */
+  async apply(token: string): Promise<void> {
+    const { pending } = this.state
+    if (pending?.token !== token) throw new Error("确认已失效，请重新检查。")
+    if (pending.baseline !== this.setup.fingerprint) throw new Error("参数已变化，请重新检查。")
+    const { version } = this.#ready()
+    this.#validate(pending.values)
+    this.update({ pending: undefined })
+
+    const items = Object.entries(pending.values).map(([id, value]) => ({ id, value }))
+    const outcome = await this.writeRun({
+      items,
+      guard: [[this.actions.begin(), "操作已取消。"], ...writeGuard(this.state)],
+      related: { includes: isMotorParameter, changedText: () => "配置已被其他操作修改。" },
+      options: () => ({ ...(version && { motorReferenceVersion: version }) }),
+      mismatchText: id => `${id} 回读不一致。`,
+      // Before the answer: a value whose echo is lost may well have arrived.
+      onSending: () => this.update({ rebootRequired: this.state.rebootRequired || pending.reboot }),
+    })
+    if (outcome.end === "done") this.update({ note: `已写入并回读 ${items.length} 项。`, wizard: undefined })
+    if (outcome.end !== "failed") return
+    const error = `已确认 ${outcome.confirmed.length} / ${items.length} 项；后续写入停止。${outcome.reason}`
+    this.update({ error })
+    throw new Error(error)
+  }
+
+  async reboot(): Promise<void> {
+    const { runtime } = this.pass(writeGuard(this.state))
+    this.#refuseWhileBusy()
+    const isCurrent = this.joinTurn()
+    await runtime.reboot()
+    if (isCurrent()) this.update({ error: "", note: "已请求重启，请重新连接并同步参数。" })
+  }
+
+  protected get setup(): MotorSetup {
+    return readMotorSetup(this.vehicle)
+  }
+
+  protected review(values: MotorValues, reboot = false): WriteReview {
+    this.#refuseWhileBusy()
+    const setup = this.#ready()
+    this.#validate(values)
+    const plan = planChanges(setup, values)
+    if (plan.length === 0) throw new Error("配置未变化。")
+    const review = reviewOf(plan, this.session, ++this.#reviews)
+    const changed = Object.fromEntries(plan.map(({ id, value }) => [id, value]))
+    this.update({ pending: { token: review.token, values: changed, baseline: setup.fingerprint, reboot } })
+    return review
+  }
+
+  #ready(): MotorSetup {
+    return readMotorSetup(this.pass(writeGuard(this.state)).vehicle)
+  }
+
+  #validate(values: MotorValues): void {
+    validate(this.setup, values, this.allowOutOfRange)
+  }
+
+  #refuseWhileBusy(): void {
+    if (this.state.busy) throw new Error("正在写入。")
+  }
+
+  #refuseDuringWizard(): void {
+    if (this.state.wizard) throw new Error("请先结束助手。")
+  }
+}

@@ -1,0 +1,144 @@
+// What the motor controller remembers, and what must hold before it writes or spins anything.
+import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { AT_REST, type EditingState } from "../../editing/EditingController"
+import {
+  type Guard,
+  hasNoGuidedAction,
+  hasNoMotorTest,
+  hasReferenceRelease,
+  isCopter,
+  isDisarmed,
+  isLinkUp,
+  isTableComplete,
+} from "../../editing/guards"
+import { resolveMotorTestSequence } from "../../runtime/motorTest/motorTestOrder"
+import type { MotorValues } from "./motorPlans"
+import { isScriptedClass, type MotorSetup, outputOfMotor, readMotorSetup } from "./motorSetup"
+import type { MotorOrderWizard } from "./orderWizard"
+
+/** The throttle rises step by step until the user sees all chosen motors turn. */
+export type SpinArmMeasurement = {
+  readonly motors: readonly number[]
+  readonly outputChannels: readonly number[]
+  /** Of the step that runs; 0 before the first. */
+  readonly percent: number
+  readonly phase: "sending" | "running" | "stopping"
+  /** The fingerprint with which it began. */
+  readonly baseline: string
+  /** The percent at which it gives up. */
+  readonly maximum: number
+}
+
+/** A review that waits for the user's yes. */
+export type PendingMotorWrite = {
+  readonly token: string
+  readonly values: MotorValues
+  readonly baseline: string
+  readonly reboot: boolean
+}
+
+export type MotorState = EditingState & {
+  /** The user says that the propellers are off. */
+  readonly acknowledged: boolean
+  readonly wizard: MotorOrderWizard | undefined
+  readonly measurement: SpinArmMeasurement | undefined
+  readonly directTest: boolean
+  /** The start of a direct test waits for its answer. */
+  readonly testStarting: boolean
+  /** The last stop got no answer, so motors may still turn. */
+  readonly stopUnconfirmed: boolean
+  readonly pending: PendingMotorWrite | undefined
+}
+
+export const NO_ACTIVITY = {
+  wizard: undefined,
+  measurement: undefined,
+  directTest: false,
+  pending: undefined,
+}
+
+export const FRESH_STATE: MotorState = {
+  ...AT_REST,
+  ...NO_ACTIVITY,
+  acknowledged: false,
+  testStarting: false,
+  stopUnconfirmed: false,
+}
+
+export const PROPELLER_PROMPT = "请先勾选“桨叶已移除”。"
+
+export const isTesting = ({ directTest, testStarting, measurement }: MotorState): boolean =>
+  directTest || testStarting || measurement !== undefined
+
+const KNOWN_COPTER: Guard = [
+  [isLinkUp, "请先连接飞控。"],
+  [isCopter, "仅适用于 ArduCopter。"],
+  [hasReferenceRelease, "等待飞控版本。"],
+  [isTableComplete, "等待参数同步完成。"],
+]
+
+/** Doesn't ask whether the copter is armed: it says so during every test, and for up to a second afterwards. */
+export const BENCH_GUARD: Guard = [...KNOWN_COPTER, [hasNoGuidedAction, "请先结束当前校准任务。"]]
+
+export const writeGuard = (state: MotorState): Guard => [
+  ...KNOWN_COPTER,
+  // First, because a copter that tests its motors calls itself armed, and there is nothing to disarm.
+  [hasNoMotorTest, "请等待电机停止。"],
+  [isDisarmed, "飞控已解锁，请先锁定。"],
+  [hasNoGuidedAction, "请先结束当前校准任务。"],
+  [() => !isTesting(state), "请先停止电机测试。"],
+  [() => state.acknowledged, PROPELLER_PROMPT],
+]
+
+export const wizardGuard = (state: MotorState): Guard => [
+  ...BENCH_GUARD,
+  [() => !isTesting(state), "请先停止电机测试。"],
+  [() => state.acknowledged, PROPELLER_PROMPT],
+  runsAsConfigured(state),
+  [
+    ofSetup(({ diagram, frameClass }) => !!diagram && !isScriptedClass(frameClass)),
+    "该机架需使用专用电机配置流程。",
+  ],
+  [ofSetup(drivesEachMotorOnce), "电机输出映射不完整或存在重复，请先修正。"],
+  [ofSetup(knowsLayoutOrder), "此布局的测试顺序未确认。"],
+]
+
+export const testGuard = (state: MotorState): Guard => [
+  ...BENCH_GUARD,
+  [() => state.acknowledged, PROPELLER_PROMPT],
+  [() => !state.wizard, "请先结束顺序与转向助手。"],
+  runsAsConfigured(state),
+  [() => !isTesting(state), "电机测试正在进行。"],
+  [ofSetup(knowsOutputOrder), "当前电机映射的测试顺序未确认。"],
+]
+
+/** Until it restarts, the copter drives its outputs as before: another motor would spin than the screen says. */
+const runsAsConfigured = ({ busy, rebootRequired }: MotorState): Guard[number] => [
+  () => !busy && !rebootRequired,
+  "请先重启飞控并重新连接。",
+]
+
+const ofSetup = (test: (setup: MotorSetup) => boolean) => (vehicle: RuntimeSnapshot) =>
+  test(readMotorSetup(vehicle))
+
+function drivesEachMotorOnce(setup: MotorSetup): boolean {
+  const motors = setup.diagram?.motors ?? []
+  return (
+    motors.length === setup.outputs.length &&
+    motors.every(({ motorNumber }) => outputOfMotor(setup, motorNumber))
+  )
+}
+
+const knowsLayoutOrder = ({ diagram }: MotorSetup): boolean =>
+  diagram?.motors.every(
+    ({ motorNumber }) => resolveMotorTestSequence(diagram.frameClass, diagram.frameType, motorNumber).mapped,
+  ) === true
+
+function knowsOutputOrder({ outputs, frameClass, frameType }: MotorSetup): boolean {
+  const motors = outputs.map(({ motorNumber }) => motorNumber)
+  return (
+    motors.length > 0 &&
+    new Set(motors).size === motors.length &&
+    motors.every(motor => resolveMotorTestSequence(frameClass, frameType, motor).mapped)
+  )
+}

@@ -1,0 +1,132 @@
+// The motors as a screen. Each card brings its own markup and actions; here they are put together. Leaving the
+// screen stops the motors, and every visit begins with "桨叶已移除" not ticked.
+import "./motors.css"
+import type { PageView } from "../../../contracts/pages"
+import {
+  attributes,
+  button,
+  checkBox,
+  createScreen,
+  drawLiveParts,
+  type Feedback,
+  feedbackLine,
+  html,
+  keepLive,
+  type Markup,
+  notice,
+  pageHead,
+  rebootLine,
+  type Screen,
+} from "../../../ui/kit"
+import type { MotorMixingController } from "../MotorMixingController"
+import type { MotorMixingSnapshot } from "../motorSnapshot"
+import { frameActions, framePicker, layoutCard, pickedFrame } from "./framePicker"
+import { drawnLayout } from "./frames"
+import { liveCard, liveContents } from "./liveCard"
+import { MotorPage } from "./MotorPage"
+import { isStacked } from "./motorDiagram"
+import { manualActions, orderCard } from "./orderCard"
+import { isLocked, NEW_VISIT, NO_EDITS, type PageState, reasonToShow } from "./pageState"
+import { protocolActions, protocolCard } from "./protocolCard"
+import { idleActions, idleCard, testActions, testCard } from "./testCard"
+import { tricopterActions, tricopterCard } from "./tricopterCard"
+import { wizardActions } from "./wizardPanel"
+
+export function createMotorMixingScreen(motors: MotorMixingController): PageView {
+  const page = new MotorPage(motors, () => screen)
+  const live = () => liveContents(motors.liveMotors(), page.snapshot, page.state)
+  const screen: Screen = createScreen({
+    follow: [motors],
+    draw: () => motorPage(page.snapshot, page.state, screen.failure()),
+    drawn: root => {
+      drawLiveParts(root, live())
+      // No markup can say that a box is half ticked.
+      for (const box of root.querySelectorAll<HTMLInputElement>("#idle-all"))
+        box.indeterminate = "mixed" in box.dataset
+    },
+    shown: root => {
+      const ends = [keepLive(root, live), dropWhatIsOutdated(page, screen)]
+      return () => {
+        motors.leave()
+        for (const end of ends) end()
+        page.set(NEW_VISIT)
+      }
+    },
+    actions: {
+      "change #propellers-removed": ({ checked }) => motors.acknowledge(checked),
+      "click #motor-reboot": () => reboot(page),
+      ...frameActions(page),
+      ...wizardActions(page),
+      ...manualActions(page),
+      ...testActions(page),
+      ...idleActions(page),
+      ...tricopterActions(page),
+      ...protocolActions(page),
+    },
+  })
+  motors.onNewSession(() => {
+    page.set(NEW_VISIT)
+    screen.clearFailure()
+  })
+  return screen
+}
+
+/** Edits that were meant for other outputs, and a failure that would hide a newer one. */
+function dropWhatIsOutdated(page: MotorPage, screen: Screen): () => void {
+  let before = page.snapshot
+  return page.motors.subscribe(() => {
+    const now = page.snapshot
+    if (structureKey(now) !== structureKey(before)) page.set(NO_EDITS)
+    if (now.error && now.error !== before.error) screen.clearFailure()
+    before = now
+  })
+}
+
+const structureKey = ({ frameClass, frameType, version, outputs, tricopter }: MotorMixingSnapshot): string =>
+  JSON.stringify([
+    frameClass.value,
+    frameType.value,
+    version,
+    outputs.map(({ channelNumber, motorNumber }) => [channelNumber, motorNumber]),
+    tricopter?.channels.map(({ channel, functionValue }) => [channel, functionValue]),
+  ])
+
+function reboot(page: MotorPage): Promise<boolean> {
+  const body = () => html`<p>确认重启并重新连接飞控？</p>`
+  return page.ask({ title: "重启飞控", body, confirmLabel: "重启", action: () => page.motors.reboot() })
+}
+
+function motorPage(motors: MotorMixingSnapshot, page: PageState, failure: string): Markup {
+  const picked = pickedFrame(motors, page)
+  const propellers = checkBox("桨叶已移除", { id: "propellers-removed", checked: motors.acknowledged })
+  const restart = button("重启飞控", { id: "motor-reboot", disabled: motors.busy || motors.blocked !== "" })
+  return html`
+    ${pageHead("电机混控", "MOTORS & MIXER", "", html`<span class="motor-propellers">${propellers}</span>`)}
+    ${motors.rebootRequired && rebootLine("配置需重启后生效。", restart)}
+    <div class="motors stack">${picked ? framePicker(motors, picked) : mainView(motors, page)}</div>
+    ${feedback(motors, page, failure)}`
+}
+
+function mainView(motors: MotorMixingSnapshot, page: PageState): Markup {
+  const layout = drawnLayout(motors)
+  return html`
+    <div class="motor-panels"${attributes({ "data-stacked": layout && isStacked(layout) })}>
+      ${layoutCard(motors)} ${orderCard(motors, page)} ${(page.idlePanel ? idleCard : testCard)(motors, page)}
+    </div>
+    ${motors.tricopter && tricopterCard(motors.tricopter, page, isLocked(motors))}
+    ${liveCard()} ${protocolCard(motors, page)}`
+}
+
+/** Also what blocks the screen stands at its lower edge: a line at the top would move the stop with every test. */
+function feedback(motors: MotorMixingSnapshot, page: PageState, failure: string): Markup {
+  const unlessCaptured = (text: string) =>
+    page.protocolFeedback.progress || text === page.captured ? "" : text
+  const said: Feedback = {
+    error: reasonToShow(failure || unlessCaptured(motors.error)),
+    note: unlessCaptured(motors.note),
+  }
+  const blocked = reasonToShow(motors.blocked)
+  return !said.error && blocked
+    ? html`<div class="feedback-line">${notice(blocked)}</div>`
+    : feedbackLine(said)
+}

@@ -1,0 +1,38 @@
+// The outputs as a screen. Every change is written at once.
+import "./servos.css"
+import type { PageView } from "../../contracts/pages"
+import { createScreen, drawLiveParts, keepLive, readParameterControl, type Screen } from "../../ui/kit"
+import type { ServoConfigurationController } from "./ServoConfigurationController"
+import { liveCells, servosPage } from "./servosPage"
+
+export function createServosScreen(servos: ServoConfigurationController): PageView {
+  const live = () => liveCells(servos.liveOutputs())
+  const screen: Screen = createScreen({
+    follow: [servos],
+    draw: () => servosPage(servos.getSnapshot(), screen.failure()),
+    drawn: root => drawLiveParts(root, live()),
+    shown: root => {
+      const stopDrawing = keepLive(root, live)
+      servos.setActive(true)
+      return () => {
+        stopDrawing()
+        servos.setActive(false)
+      }
+    },
+    on: {
+      // Leaving a field is what writes it.
+      "keydown input[type=text][data-param]": (field, event) => {
+        if (event instanceof KeyboardEvent && event.key === "Enter") field.blur()
+      },
+    },
+    actions: {
+      "click #servo-timers": () => servos.refreshTimers(),
+      "change [data-param]": control => {
+        const { id, text } = readParameterControl(control)
+        return servos.setValue(id, text)
+      },
+    },
+  })
+  servos.onNewSession(screen.clearFailure)
+  return screen
+}
