@@ -92,6 +92,7 @@ describe("plans", () => {
     ["配置未变化。", motors => motors.reviewProtocol({ MOT_SPIN_MIN: 0.15 })],
     ["需满足：解锁怠速", motors => motors.reviewProtocol({ MOT_SPIN_ARM: 0.15 })],
     ["最小 PWM 必须低于最大 PWM。", motors => motors.reviewProtocol({ MOT_PWM_MIN: 2000 })],
+    ["无法准确写入", motors => motors.reviewProtocol({ SERVO_BLH_BDMASK: 2 ** 30 + 1 })],
     ["3D 输出仅在专家模式中设置。", motors => motors.reviewProtocol({ SERVO_BLH_3DMASK: 1 })],
     ["每个电机必须对应一个不同输出。", motors => motors.reviewManual({ 1: 2, 2: 2, 3: 3, 4: 4 })],
     [

@@ -1,11 +1,13 @@
 // From a wish to the parameter values that fulfil it. Nothing here touches the vehicle; each refusal is thrown.
 import { hasBit, withBit } from "../../basics/bits"
+import { withoutUndefined } from "../../basics/records"
 import type { ParameterDraft } from "../../contracts/pages"
 import { refuse } from "../../editing/guards"
 import { NO_VERDICT } from "../../metadata/features/featureTable"
 import { validateMotorValue } from "../../metadata/features/motors"
 import { motorNumberForServoFunction } from "../../metadata/tables/servoFunctions"
 import { parameterValuesEqual } from "../../parameters/values"
+import { checkParameterValue } from "../../parameters/writes/checkValue"
 import {
   FRAME,
   findLayout,
@@ -41,9 +43,17 @@ export function planChanges({ parameters }: MotorSetup, values: MotorValues): Pa
 
 export function validate(setup: MotorSetup, values: MotorValues, allowOutOfRange: boolean): void {
   for (const [id, value] of Object.entries(values)) {
-    if (!setup.parameters.has(id)) throw new Error(`飞控未提供 ${id}`)
+    const live = setup.parameters.get(id)
+    if (!live) throw new Error(`飞控未提供 ${id}`)
     const verdict = validateMotorValue(id, value, setup.version, allowOutOfRange)
     refuse(verdict === NO_VERDICT ? `${id} 缺少参数表依据。` : verdict)
+    // A mask that cannot travel to the vehicle is refused now, and not after half of the plan was written.
+    const { paramType } = live
+    refuse(
+      checkParameterValue(
+        withoutUndefined({ id, value, paramType, motorVersion: setup.version, allowOutOfRange }),
+      ),
+    )
   }
   /** Nothing unless one of them is to be written. */
   const together = (...ids: string[]) =>
