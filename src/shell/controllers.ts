@@ -13,10 +13,12 @@ import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { BatteryConfigurationController } from "../screens/battery/BatteryConfigurationController"
+import { CalibrationController } from "../screens/calibration/CalibrationController"
 import { CanWorkbenchController } from "../screens/can/CanWorkbenchController"
 import { confirmCanRange } from "../screens/can/confirmCanRange"
 import { FailsafeController } from "../screens/failsafe/FailsafeController"
 import { FileManagerModel } from "../screens/files/FileManagerModel"
+import { FlightControllerSettingsController } from "../screens/flightController/FlightControllerSettingsController"
 import { InspectorController } from "../screens/inspector/InspectorController"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
 import { LogRecordingController } from "../screens/logs/LogRecordingController"
@@ -35,6 +37,7 @@ import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { ServoConfigurationController } from "../screens/servos/ServoConfigurationController"
 import { TuningController } from "../screens/tuning/TuningController"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
+import { reconnectAfterReboot } from "./connection/reconnectAfterReboot"
 import { logDownloads, recordingFiles } from "./files"
 import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
@@ -71,8 +74,8 @@ export type Controllers = {
   readonly failsafe: FailsafeController
 
   // Flight controller and calibration
-  readonly flightController?: VehicleController
-  readonly calibration?: VehicleController
+  readonly flightController: FlightControllerSettingsController
+  readonly calibration: CalibrationController
   readonly overview: Pick<
     OverviewController,
     "getSnapshot" | "subscribe" | "attach" | "detach" | "selectFields"
@@ -117,6 +120,8 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     networkConfiguration: new NetworkConfigurationController(),
     batteryConfiguration: new BatteryConfigurationController(browserScheduler),
     failsafe: new FailsafeController(),
+    flightController: new FlightControllerSettingsController(),
+    calibration: new CalibrationController(browserScheduler, reconnectAfterReboot),
     firmware: firmware.session,
     firmwareFiles: firmware.files,
     linkSecurity: new LinkSecurityController(),

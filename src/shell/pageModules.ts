@@ -42,7 +42,16 @@ export const PAGE_MODULES: readonly PageModule[] = [
     load: async live =>
       (await import("../screens/motors/view/MotorMixingScreen")).createMotorMixingScreen(live.motorMixing),
   },
-  { name: "传感器校准", global: "corvaneCalibrationUI", pages: ["calibration"] },
+  {
+    name: "传感器校准",
+    global: "corvaneCalibrationUI",
+    pages: ["calibration"],
+    load: async ({ calibration, overview }) =>
+      (await import("../screens/calibration/CalibrationScreen")).createCalibrationScreen(
+        calibration,
+        overview,
+      ),
+  },
   {
     name: "串口配置",
     global: "corvanePortsUI",
@@ -177,7 +186,15 @@ export const PAGE_MODULES: readonly PageModule[] = [
     load: async live =>
       (await import("../screens/failsafe/FailsafeScreen")).createFailsafeScreen(live.failsafe),
   },
-  { name: "飞控配置", global: "corvaneFlightControllerUI", pages: ["flight-controller"] },
+  {
+    name: "飞控配置",
+    global: "corvaneFlightControllerUI",
+    pages: ["flight-controller"],
+    load: async live =>
+      (await import("../screens/flightController/FlightControllerScreen")).createFlightControllerScreen(
+        live.flightController,
+      ),
+  },
   {
     name: "BASIC 调试",
     global: "corvaneBasicTuningUI",

@@ -16,6 +16,8 @@ const POSITION_SUCCESS = 16777215
 const POSITION_FAILED = 16777216
 /** The vehicle repeats a request every second. One that arrives right after our answer only crossed it. */
 const CROSSING_MS = 1000
+/** The vehicle calibrates its gyros before it answers, and takes longer when it is nudged. */
+const START_TIMEOUT_MS = 15_000
 
 /** Where the dialogue stands. Each posture gets a new one, so a late answer knows that it is late. */
 type Progress = { readonly stepIndex: number; readonly waitingForCompletion: boolean }
@@ -54,7 +56,7 @@ export class AccelerometerDialogue {
       const params = [0, 0, 0, 0, 1, 0, 0] as const
       await this.#host.sendCommand(MAV_CMD.PREFLIGHT_CALIBRATION, params, {
         waitForAck: true,
-        ackTimeoutMs: 3000,
+        ackTimeoutMs: START_TIMEOUT_MS,
       })
     } catch (error) {
       if (run.isCurrent()) this.#fail(error)

@@ -117,6 +117,7 @@ export class CalibrationController extends VehicleController<
     this.#polledAtMs = 0
     this.update({ tool, error: "", note: "" })
     if (tool === "accelerometer") this.guided.requestFastStreams()
+    if (tool === "temperature") this.refreshSensorParameters().catch(() => {})
   }
 
   close(): void {
@@ -258,8 +259,13 @@ export class CalibrationController extends VehicleController<
     if (!isLinkUp(this.#observed)) return undefined
     const { orientation, guided } = this
     if (orientation.isCapturing)
-      return { key: `orientation:${orientation.describe().step}`, confirm: () => orientation.nextOrientation() }
+      return {
+        key: `orientation:${orientation.describe().step}`,
+        confirm: () => orientation.nextOrientation(),
+      }
     const asked = guided.running(this.#observed)?.ctaLabel
-    return asked === undefined ? undefined : { key: `accel:${asked}`, confirm: () => guided.nextAccelerometer() }
+    return asked === undefined
+      ? undefined
+      : { key: `accel:${asked}`, confirm: () => guided.nextAccelerometer() }
   }
 }

@@ -56,7 +56,11 @@ export function createCalibrationScreen(
 }
 
 /** A yes counts only for the vehicle that was asked about, and only while that is still ready. */
-async function askWhileReady(calibration: CalibrationController, screen: Screen, question: string): Promise<boolean> {
+async function askWhileReady(
+  calibration: CalibrationController,
+  screen: Screen,
+  question: string,
+): Promise<boolean> {
   const unready = new AbortController()
   const stopWatching = calibration.subscribe(() => calibration.getSnapshot().ready || unready.abort())
   const answer = askInSession(calibration, screen, left =>

@@ -103,7 +103,8 @@ export class CompassTool {
   }
 
   hear(message: MavlinkMessage): void {
-    if (!this.#isFollowing || (message.type !== "MAG_CAL_PROGRESS" && message.type !== "MAG_CAL_REPORT")) return
+    if (!this.#isFollowing || (message.type !== "MAG_CAL_PROGRESS" && message.type !== "MAG_CAL_REPORT"))
+      return
     const { compassId: id, calStatus: status } = message
     const reported = status === MAG_CAL_SUCCESS ? 100 : 0
     const percent = message.type === "MAG_CAL_PROGRESS" ? message.completionPct : reported
@@ -127,7 +128,9 @@ export class CompassTool {
       throw new Error("所选罗盘尚未检测到或缺少启用参数。")
     const hasMainSwitch = this.#read("COMPASS_ENABLE") !== undefined
     const plan = devices.flatMap(({ useId: id, canEnable, slot }) =>
-      id !== null && canEnable ? { id, value: Number(slots.includes(slot) && (enable || hasMainSwitch)) } : [],
+      id !== null && canEnable
+        ? { id, value: Number(slots.includes(slot) && (enable || hasMainSwitch)) }
+        : [],
     )
     if (hasMainSwitch) plan.push({ id: "COMPASS_ENABLE", value: Number(enable) })
     await host.operation(async ({ write }) => {

@@ -73,7 +73,14 @@ export class GuidedCalibration {
     const recording = this.running(vehicle) ? this.#askedStep : -1
     const step = canNext ? stepOf(action) : recording
     const pose = ACCEL_POSTURES[step] ?? null
-    return { status: action.status, summary: action.summary, step, pose, name: pose && POSE_LABELS[pose], canNext }
+    return {
+      status: action.status,
+      summary: action.summary,
+      step,
+      pose,
+      name: pose && POSE_LABELS[pose],
+      canNext,
+    }
   }
 
   requestFastStreams(): void {

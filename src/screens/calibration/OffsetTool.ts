@@ -41,7 +41,8 @@ export class OffsetTool {
     return bases.flatMap(axesOf).map(id => {
       const entry = this.#host.entry(id)
       const limits =
-        resolveParameterDefinition(id, entry?.definition) ?? lookupWorkbookReference(id, nearestContext(vehicle))
+        resolveParameterDefinition(id, entry?.definition) ??
+        lookupWorkbookReference(id, nearestContext(vehicle))
       return {
         id,
         value: entry?.value ?? null,

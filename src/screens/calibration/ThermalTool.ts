@@ -138,9 +138,14 @@ export class ThermalTool {
     if (!isLinkUp(vehicle) || !isTableComplete(vehicle) || !identityMatches(before, vehicle)) return
     const enables = [...before.targets.keys()].map(imu => this.#read(tcalId(imu, "ENABLE")))
     this.#enter(reconcile(before, enables, host.nowMs))
-    if (this.#run?.failed && !before.failed) host.update({ error: "飞控已停止温度学习，部分 IMU 未完成校准。" })
+    if (this.#run?.failed && !before.failed)
+      host.update({ error: "飞控已停止温度学习，部分 IMU 未完成校准。" })
     if (this.#run?.phase === "complete")
-      host.update({ rebootRequired: true, error: "", note: "所有选中 IMU 均已回报温度校准完成，需要重启飞控。" })
+      host.update({
+        rebootRequired: true,
+        error: "",
+        note: "所有选中 IMU 均已回报温度校准完成，需要重启飞控。",
+      })
   }
 
   tick(): void {
@@ -216,16 +221,21 @@ export class ThermalTool {
     const vehicle = host.runtime?.getSnapshot()
     if (!run || host.state.busy || !isLinkUp(vehicle) || !isTableComplete(vehicle)) return
     this.#stopTriedAtMs = host.nowMs
-    if (!identityMatches(run, vehicle)) return host.update({ error: "连接的飞控身份未确认或不匹配，未发送终止参数。" })
+    if (!identityMatches(run, vehicle))
+      return host.update({ error: "连接的飞控身份未确认或不匹配，未发送终止参数。" })
     const learning = [...run.targets.keys()]
       .map(imu => ({ id: tcalId(imu, "ENABLE"), value: TCAL.ON }))
       .filter(({ id }) => this.#read(id) === TCAL.LEARN || id === run.unconfirmedId)
-    const cause = run.failed ? host.state.error : ""
+    // Why the run failed, or its preparation, must still be there to read afterwards.
+    const cause = run.failed || run.preparedAt === null ? host.state.error : ""
     this.#change({ phase: "stopping" })
     const stop = host.operation(async ({ write }) => {
       await write(learning, { guard: this.#sameVehicle })
       this.#change({ phase: this.#run?.failed ? "failed" : "stopped" })
-      host.update({ error: cause, note: "飞控已确认停止温度学习。已保存的系数保留；本次终止不算完整校准成功。" })
+      host.update({
+        error: cause,
+        note: "飞控已确认停止温度学习。已保存的系数保留；本次终止不算完整校准成功。",
+      })
     })
     await stop.catch(() => {})
   }
@@ -246,4 +256,5 @@ export class ThermalTool {
   }
 }
 
-const tcalIds = (imu: number): string[] => (["ENABLE", "TMIN", "TMAX"] as const).map(name => tcalId(imu, name))
+const tcalIds = (imu: number): string[] =>
+  (["ENABLE", "TMIN", "TMAX"] as const).map(name => tcalId(imu, name))

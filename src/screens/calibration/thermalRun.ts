@@ -5,13 +5,7 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { WriteItem } from "../../editing/writeRun"
 
 export type ThermalPhase =
-  | "preparing"
-  | "awaiting-reboot"
-  | "running"
-  | "stopping"
-  | "complete"
-  | "stopped"
-  | "failed"
+  "preparing" | "awaiting-reboot" | "running" | "stopping" | "complete" | "stopped" | "failed"
 
 export type ThermalStartRequest = {
   /** By IMU, in °C. The vehicle overwrites its own copy with the temperature reached. */
@@ -68,7 +62,10 @@ export function ownerOf({ vehicle, hardware: { board } }: RuntimeSnapshot, isSam
 }
 
 /** A board without UID can be told from others only by its link. */
-export function identityMatches({ owner }: ThermalCalibrationRun, vehicle: RuntimeSnapshot | undefined): boolean {
+export function identityMatches(
+  { owner }: ThermalCalibrationRun,
+  vehicle: RuntimeSnapshot | undefined,
+): boolean {
   const now = vehicle && ownerOf(vehicle, owner.isSameLink)
   if (!now || now.systemId !== owner.systemId || now.componentId !== owner.componentId) return false
   if (owner.uid === undefined) return owner.isSameLink()
@@ -80,7 +77,11 @@ export function markThermalRunning(run: ThermalCalibrationRun, nowMs: number): T
 }
 
 /** The run after a look at INS_TCALn_ENABLE of its IMUs. */
-export function reconcile(before: ThermalCalibrationRun, enables: Enables, nowMs: number): ThermalCalibrationRun {
+export function reconcile(
+  before: ThermalCalibrationRun,
+  enables: Enables,
+  nowMs: number,
+): ThermalCalibrationRun {
   const isLearning = enables.includes(TCAL.LEARN)
   const run = before.restarted && isLearning ? markThermalRunning(before, nowMs) : before
   const couldLearn = run.restarted || run.learningAt !== null
@@ -91,7 +92,10 @@ export function reconcile(before: ThermalCalibrationRun, enables: Enables, nowMs
 }
 
 /** Null without an automatic stop. */
-export function remainingSeconds({ durationMs, learningAt }: ThermalCalibrationRun, nowMs: number): number | null {
+export function remainingSeconds(
+  { durationMs, learningAt }: ThermalCalibrationRun,
+  nowMs: number,
+): number | null {
   if (durationMs === 0) return null
   return Math.ceil(Math.max(0, durationMs - (nowMs - (learningAt ?? nowMs))) / 1000)
 }

@@ -7,10 +7,10 @@ import { detectedImus, type ImuTemperatures } from "./imus"
 import {
   identityMatches,
   remainingSeconds,
-  tcalId,
   THERMAL_SETTINGS,
   type ThermalCalibrationRun,
   type ThermalVerdict,
+  tcalId,
   thermalVerdict,
 } from "./thermalRun"
 
@@ -63,7 +63,9 @@ export function describeThermal(
     }),
     thermalParameters,
     thermalVerdict: isKnown ? thermalVerdict(enables, isOwn ? run.phase : undefined) : "unknown",
-    thermal: run ? { ...run, imus, identityMatches: isOwn, remainingSeconds: remainingSeconds(run, nowMs) } : null,
+    thermal: run
+      ? { ...run, imus, identityMatches: isOwn, remainingSeconds: remainingSeconds(run, nowMs) }
+      : null,
   }
 }
 

@@ -75,7 +75,11 @@ export function readArmingChecks(table: ParameterMap, context: TableReference | 
 }
 
 /** The mask with one check switched. All others stay as they are, also those that no reference lists. */
-export function maskWithCheck({ current, skip, all, options }: ArmingChecks, bit: number, on: boolean): number {
+export function maskWithCheck(
+  { current, skip, all, options }: ArmingChecks,
+  bit: number,
+  on: boolean,
+): number {
   if (skip) return withBit(current, bit, !on)
   const oneByOne = all
     ? options.reduce((mask, check) => withBit(mask, check.bit, true), withBit(current, ALL_BIT, false))
@@ -84,7 +88,9 @@ export function maskWithCheck({ current, skip, all, options }: ArmingChecks, bit
 }
 
 export const findThreshold = (checks: ArmingChecks, id: string): DescribedParameter | undefined =>
-  checks.available ? checks.options.flatMap(check => check.thresholds).find(each => each.id === id) : undefined
+  checks.available
+    ? checks.options.flatMap(check => check.thresholds).find(each => each.id === id)
+    : undefined
 
 function listThresholds(
   check: string,

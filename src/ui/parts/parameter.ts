@@ -25,6 +25,8 @@ export type ParameterControl = {
   readonly summary?: string
   /** An option's or a bit's words. Its label when absent. */
   readonly optionText?: (option: ParameterOption) => string
+  /** What screen readers call a bit's tick box. Its words when absent. */
+  readonly bitName?: (bit: number) => string
   /** The first entry of a choice whose value the reference doesn't list. */
   readonly unlistedText?: (value: string) => string
   readonly attributes?: Attributes
@@ -69,7 +71,14 @@ function bits(control: ParameterControl, { id, ...own }: Attributes, folds: bool
   const boxes = options.map(option => {
     const bit = option.value
     const label = html`${optionText(option)}${folds && html` <small>${bit}</small>`}`
-    return checkBox(label, { ...own, "data-bit": bit, "data-mask": value, checked: hasBit(value, bit) })
+    const name = control.bitName && { "aria-label": control.bitName(bit) }
+    return checkBox(label, {
+      ...own,
+      ...name,
+      "data-bit": bit,
+      "data-mask": value,
+      checked: hasBit(value, bit),
+    })
   })
   if (!folds) return html`<div class="bit-list" role="group"${attributes({ id })}>${boxes}</div>`
   const count = options.filter(option => hasBit(value, option.value)).length

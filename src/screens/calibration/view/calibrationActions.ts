@@ -30,7 +30,9 @@ export const ACTIONS: Readonly<Record<string, (context: ActionContext) => unknow
   "accel-start": ({ calibration }) => calibration.start("accelerometer"),
   "accel-next": ({ calibration }) => calibration.guided.nextAccelerometer(),
   "level-start": ({ calibration, confirmed }) =>
-    confirmed("请确认加速度计已校准，机体已放平并保持静止。现在执行水平校准？", () => calibration.start("level")),
+    confirmed("请确认加速度计已校准，机体已放平并保持静止。现在执行水平校准？", () =>
+      calibration.start("level"),
+    ),
 
   "compass-start": ({ calibration }) => calibration.start("compass"),
   "compass-enable-save": saveCompassSwitches,
@@ -45,8 +47,9 @@ export const ACTIONS: Readonly<Record<string, (context: ActionContext) => unknow
 
   "thermal-start": ({ calibration, view, confirmed }) => {
     const request = thermalRequest(view)
-    return confirmed("确认准备温度校准？将写入选中 IMU 的 TMAX 与 ENABLE=2；冷却后重新上电，全程保持静止。", () =>
-      calibration.thermal.startThermal(request),
+    return confirmed(
+      "确认准备温度校准？将写入选中 IMU 的 TMAX 与 ENABLE=2；冷却后重新上电，全程保持静止。",
+      () => calibration.thermal.startThermal(request),
     )
   },
   "thermal-reboot": ({ calibration, confirmed }) =>

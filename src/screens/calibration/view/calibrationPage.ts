@@ -48,7 +48,8 @@ const VERDICT_LABELS = {
 export function calibrationPage(view: View, failure: string): Markup {
   const open = CALIBRATION_TOOLS.find(({ tool }) => tool === view.tool)
   const error = failure || view.error
-  const verdict = view.accelVerdict === "calibrated" ? chip("加速度计 · 已校准", "accent") : chip("加速度计未校准")
+  const verdict =
+    view.accelVerdict === "calibrated" ? chip("加速度计 · 已校准", "accent") : chip("加速度计未校准")
   return html`
     ${pageHead("传感器校准", "SENSOR CALIBRATION", "", verdict)}
     <div class="calibration">

@@ -15,7 +15,14 @@ import {
 } from "../../../ui/kit"
 import { AUTOMATIC_ON, type CompassProgress } from "../CompassTool"
 import type { CompassDevice } from "../compasses"
-import { actionButton, actionStatusBox, orientationChoices, poseFigure, primaryButton, type View } from "./parts"
+import {
+  actionButton,
+  actionStatusBox,
+  orientationChoices,
+  poseFigure,
+  primaryButton,
+  type View,
+} from "./parts"
 
 const TURNS = [
   ["compass", "横滚 · X 轴"],
@@ -81,7 +88,10 @@ function enableCard(view: View, isHeld: boolean): Markup {
       device.useId ?? "无可用启用参数",
     ),
   )
-  const all = checkBox("启用罗盘", { ...form.box("compass-enabled", compass.enabled), disabled: busy || active })
+  const all = checkBox("启用罗盘", {
+    ...form.box("compass-enabled", compass.enabled),
+    disabled: busy || active,
+  })
   const foot = html`<div class="actions">${actionButton("保存启用设置", "compass-enable-save", { disabled: isHeld })}</div>`
   return card(
     { title: "使用的罗盘", icon: "compass", foot },
@@ -119,7 +129,10 @@ function automaticCard({ compass }: View, isHeld: boolean): Markup {
     const set = value === AUTOMATIC_ON[id] ? "开启" : `当前模式 ${value}`
     const state = value === null ? "固件未提供参数" : value === 0 ? "关闭" : set
     const own = { id, "data-action": action, "aria-label": label, checked: Boolean(value) }
-    return fieldRow({ label, code: id, for: id }, switchBox(state, { ...own, disabled: isHeld || value === null }))
+    return fieldRow(
+      { label, code: id, for: id },
+      switchBox(state, { ...own, disabled: isHeld || value === null }),
+    )
   }
   const foot =
     "自动学习偏移使用飞行学习模式；需要 GPS 定位，学习期间不要使用定点、自动航线等位置控制模式。完成后飞控自动关闭学习。"

@@ -25,7 +25,9 @@ export function changedOffsets({ biasFields, form }: View): Record<string, numbe
 export function offsetView(view: View): Markup {
   const { biasFields, unable } = view
   const changes = changedOffsets(view)
-  const imus = [1, 2, 3].map(imu => [`imu${imu}`, imuTitle(view, imu), new RegExp(`^INS_POS${imu}_`)] as const)
+  const imus = [1, 2, 3].map(
+    imu => [`imu${imu}`, imuTitle(view, imu), new RegExp(`^INS_POS${imu}_`)] as const,
+  )
   const sensor = (key: string, title: string, ids: RegExp): Content => {
     const fields = biasFields.filter(({ id }) => ids.test(id))
     const count = fields.filter(field => field.available).length

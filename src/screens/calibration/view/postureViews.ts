@@ -26,7 +26,10 @@ export function orientationView(view: View): Markup {
   const restingTitle = status === "succeeded" ? "方向识别完成" : "识别飞控安装方向"
   const buttons =
     status === "capturing"
-      ? [primaryButton("采样并下一步", "orientation-next", unable), actionButton("取消识别", "cancel", { disabled: busy })]
+      ? [
+          primaryButton("采样并下一步", "orientation-next", unable),
+          actionButton("取消识别", "cancel", { disabled: busy }),
+        ]
       : actionButton(status === "failed" ? "重新识别" : "开始识别", "orientation-start", {
           look: status === "succeeded" ? "plain" : "primary",
           disabled: unable,

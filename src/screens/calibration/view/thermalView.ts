@@ -2,7 +2,17 @@
 import { rounded } from "../../../basics/numbers"
 import { ARDUPILOT_SITE } from "../../../basics/outsideAddresses"
 import { parseValueText } from "../../../parameters/values"
-import { type Content, card, checkBox, externalLink, fieldRow, html, type Markup, notice, textField } from "../../../ui/kit"
+import {
+  type Content,
+  card,
+  checkBox,
+  externalLink,
+  fieldRow,
+  html,
+  type Markup,
+  notice,
+  textField,
+} from "../../../ui/kit"
 import { type ThermalPhase, type ThermalStartRequest, tcalId } from "../thermalRun"
 import type { ImuThermalParameters, RunImu, ThermalRunSnapshot } from "../thermalSnapshot"
 import { actionButton, imuTitle, primaryButton, type View } from "./parts"
@@ -38,7 +48,8 @@ const GUIDE = html`
     <p>${externalLink("官方温度校准文档 ↗", `${ARDUPILOT_SITE}/copter/docs/common-imutempcal.html`)}</p>
   </div>`
 
-const guideFold = ({ form }: View): Markup => form.fold({ key: "thermal-guide", title: "记录与加热器提示" }, GUIDE)
+const guideFold = ({ form }: View): Markup =>
+  form.fold({ key: "thermal-guide", title: "记录与加热器提示" }, GUIDE)
 
 const chosenImus = ({ thermalParameters, form }: View): ImuThermalParameters[] =>
   thermalParameters.filter(({ id }) => form.isTicked(`imu${id}`, true))
@@ -51,7 +62,9 @@ export function thermalRequest(view: View): ThermalStartRequest {
   const { form, thermalSettings } = view
   const typed = (key: string, untouched?: number) => parseValueText(form.text(key, untouched))
   return {
-    targets: new Map(chosenImus(view).map(({ id, tmax }) => [id, typed(`target${id}`, tmax ?? DEFAULT_TARGET)])),
+    targets: new Map(
+      chosenImus(view).map(({ id, tmax }) => [id, typed(`target${id}`, tmax ?? DEFAULT_TARGET)]),
+    ),
     minutes: typed("minutes", 0),
     settings: thermalSettings.filter(({ id }) => form.has(id)).map(({ id }) => ({ id, value: typed(id) })),
   }
@@ -104,8 +117,12 @@ function setupCard(view: View): Markup {
   )
 }
 
-const numberRow = ({ form }: View, row: Parameters<typeof fieldRow>[0], untouched: number, unit = ""): Markup =>
-  fieldRow(row, textField({ ...form.field(row.for, untouched), unit, inputmode: "decimal" }))
+const numberRow = (
+  { form }: View,
+  row: Parameters<typeof fieldRow>[0],
+  untouched: number,
+  unit = "",
+): Markup => fieldRow(row, textField({ ...form.field(row.for, untouched), unit, inputmode: "decimal" }))
 
 function imuForm(view: View, { id, tmax, accelCalTemp, gyroCalTemp }: ImuThermalParameters): Markup {
   const isIncomplete = [accelCalTemp, gyroCalTemp].some(each => each === undefined || each === NO_TEMPERATURE)
@@ -158,6 +175,7 @@ function runButtons({ locked, unable, busy }: View, run: ThermalRunSnapshot): Co
     ]
   return [
     actionButton("返回校准项目", "temperature-reset"),
-    run.restoreSettings.length > 0 && actionButton("恢复日志与加热设置", "thermal-restore", { disabled: unable }),
+    run.restoreSettings.length > 0 &&
+      actionButton("恢复日志与加热设置", "thermal-restore", { disabled: unable }),
   ]
 }

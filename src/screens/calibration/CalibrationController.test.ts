@@ -1,0 +1,252 @@
+import { describe, expect, test } from "vitest"
+import "../../../test/support/workbook"
+import { writesHeard } from "../../../test/app/user"
+import { linkVehicle, meetVehicle } from "../../../test/support/meetVehicle"
+import { recordedCopter } from "../../../test/support/recordedCopter"
+import {
+  feel,
+  SENSOR_IDS,
+  SENSOR_SWITCHES,
+  saveParameter,
+  teachPostures,
+  teachTemperature,
+} from "../../../test/vehicle/calibrations"
+import { loseEcho } from "../../../test/vehicle/parameters"
+import { CalibrationController } from "./CalibrationController"
+import type { CalibrationTool } from "./CalibrationHost"
+
+const sensors = Object.entries(recordedCopter).filter(([id]) =>
+  /^(?:INS|COMPASS|AHRS|GPS|RNGFND1|LOG)/.test(id),
+)
+const COPTER = { parameters: { ...Object.fromEntries(sensors), ...SENSOR_IDS }, switches: SENSOR_SWITCHES }
+
+async function openTool(tool: CalibrationTool) {
+  const { clock, vehicle, runtime } = await meetVehicle(COPTER)
+  const calibration = new CalibrationController(clock, async () => {})
+  calibration.attach(runtime)
+  calibration.open(tool)
+  await clock.passAsync(500)
+  /** Lets time pass while the work goes on. Answers why it failed, or nothing. */
+  const run = async (work: Promise<unknown>, ms = 500) => {
+    const outcome = work.then(
+      () => "",
+      (failure: Error) => failure.message,
+    )
+    await clock.passAsync(ms)
+    return Promise.race([outcome, "unfinished"])
+  }
+  const commands = (id: number) => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === id)
+  return { clock, vehicle, runtime, calibration, run, commands, now: calibration.getSnapshot }
+}
+type Bench = Awaited<ReturnType<typeof openTool>>
+
+describe("six postures", () => {
+  test.each<[string, (bench: Bench) => unknown, string]>([
+    ["the user cancels", ({ calibration }) => calibration.cancel(), "已取消静止检测，未发送校准命令。"],
+    ["the link drops", ({ vehicle }) => vehicle.hangUp(), "连接已断开，未发送校准命令。"],
+    ["the vehicle arms", ({ vehicle }) => Object.assign(vehicle, { armed: true }), "飞控已解锁，请先锁定。"],
+  ])("nothing is sent when %s before it lies still", async (_name, happen, expected) => {
+    const bench = await openTool("accelerometer")
+    bench.vehicle.telemetry.ATTITUDE = { yawspeed: 0.1 }
+    const start = bench.calibration.start("accelerometer")
+    expect(await bench.run(start, 3000)).toBe("unfinished")
+    happen(bench)
+    bench.vehicle.telemetry.ATTITUDE = {}
+    expect(await bench.run(start, 3000)).toBe(expected)
+    expect(bench.commands(241)).toEqual([])
+  })
+
+  test("confirms each by itself after five seconds, and offers no reboot after a failure", async () => {
+    const { clock, vehicle, calibration, run, now } = await openTool("accelerometer")
+    teachPostures(vehicle).fails = true
+    calibration.autoConfirm.setAuto(true)
+    await run(calibration.start("accelerometer"), 5500)
+    expect(now()).toMatchObject({ countdown: 1, action: { step: 0 } })
+    await clock.passAsync(30_000)
+    expect(vehicle.heard("COMMAND_ACK")).toHaveLength(6)
+    expect(now()).toMatchObject({ rebootRequired: false, active: false, action: { status: "failed" } })
+  })
+
+  test("offers no reboot after a pulled cable", async () => {
+    const { clock, vehicle, calibration, run, now } = await openTool("accelerometer")
+    teachPostures(vehicle)
+    await run(calibration.start("accelerometer"), 2000)
+    vehicle.hangUp()
+    await clock.passAsync(500)
+    expect(now()).toMatchObject({ rebootRequired: false, active: false, action: { status: "failed" } })
+  })
+})
+
+test.each([
+  [0, "succeeded"],
+  [1, "failed"],
+  [4, "failed"],
+])("levelling with result %i has %s", async (result, status) => {
+  const { vehicle, calibration, run, now } = await openTool("level")
+  teachPostures(vehicle).levelResult = result
+  await run(calibration.start("level"))
+  expect(now()).toMatchObject({ tool: "level", rebootRequired: result === 0, action: { status } })
+})
+
+test.each([
+  [
+    "is not turned",
+    [
+      [0, 0, -9.8],
+      [0, 0, -9.8],
+    ],
+    "两面数据无法确定",
+  ],
+  [
+    "lies on the wrong side at last",
+    [
+      [0, 0, -9.8],
+      [-9.8, 0, 0],
+      [0, 9.8, 0],
+    ],
+    "第三面验证失败",
+  ],
+])("no mounting is written for a vehicle that %s", async (_name, readings, error) => {
+  const { clock, vehicle, calibration, run, now } = await openTool("orientation")
+  await run(calibration.orientation.startOrientation(), 50)
+  expect(() => calibration.orientation.nextOrientation()).toThrow("加速度数据不足或过期")
+  for (const reading of readings) {
+    feel(vehicle, ...reading)
+    await clock.passAsync(2000)
+    calibration.orientation.nextOrientation()
+  }
+  expect(now().error).toContain(error)
+  await run(calibration.orientation.applyOrientation())
+  expect(writesHeard(vehicle)).toEqual([])
+})
+
+describe("compasses", () => {
+  test("are switched by priority, and turned by slot", async () => {
+    const { vehicle, calibration, run } = await openTool("compass")
+    await run(calibration.compass.saveCompassEnabled(true, [2]))
+    await run(calibration.compass.saveCompass("manual", { COMPASS_ORIENT2: 4 }))
+    await run(calibration.compass.setCompassAutomatic("COMPASS_LEARN", true))
+    expect(writesHeard(vehicle)).toEqual([
+      "COMPASS_USE2=0",
+      "COMPASS_AUTO_ROT=0",
+      "COMPASS_ORIENT2=4",
+      "COMPASS_LEARN=3",
+    ])
+    expect(await run(calibration.compass.startLargeCompass(0, true))).toContain("请先关闭自动学习偏移")
+  })
+
+  test("take no report of the last calibration for the new one", async () => {
+    const { clock, vehicle, calibration, run, now } = await openTool("compass")
+    vehicle.onCommand(42424, () => {
+      vehicle.say("MAG_CAL_REPORT", { compass_id: 1, cal_mask: 3, cal_status: 4 })
+      return 0
+    })
+    await run(calibration.start("compass"))
+    vehicle.say("MAG_CAL_PROGRESS", { compass_id: 0, cal_mask: 3, cal_status: 2, completion_pct: 12 })
+    await clock.passAsync(200)
+    expect(now().compass.progress.map(({ slot, percent }) => [slot, percent])).toEqual([
+      [2, 12],
+      [1, 0],
+    ])
+  })
+})
+
+test("positions: a run of writes that fails says how far it came", async () => {
+  const { vehicle, calibration, run } = await openTool("bias")
+  loseEcho(vehicle, 3)
+  const changes = { INS_POS1_X: 0.1, INS_POS1_Y: 0.2, INS_POS1_Z: 0.3, GPS1_POS_X: 0.4, RNGFND1_POS_X: 0.5 }
+  expect(await run(calibration.offsets.saveBias(changes), 10_000)).toMatch(/^已确认 2 项；其余未完成。./)
+  expect(writesHeard(vehicle)).toHaveLength(3)
+})
+
+describe("temperature", () => {
+  const request = (minutes = 0) => ({ targets: new Map([[1, 40]]), minutes, settings: [] })
+
+  async function prepare(minutes = 0) {
+    const bench = await openTool("temperature")
+    await bench.run(bench.calibration.thermal.startThermal(request(minutes)))
+    return bench
+  }
+
+  test("a dropout starts nothing; a restart does, also unannounced and without a UID", async () => {
+    const { clock, vehicle, runtime, calibration, run, commands, now } = await openTool("temperature")
+    Object.defineProperty(vehicle, "autopilotVersion", { value: { ...vehicle.autopilotVersion, uid2: [0] } })
+    vehicle.reboot()
+    await clock.passAsync(6000)
+    await run(calibration.thermal.startThermal(request(1)))
+    expect(now().thermal?.owner.uid).toBe("")
+    vehicle.silent = true
+    await clock.passAsync(8000)
+    vehicle.silent = false
+    await clock.passAsync(3000)
+    expect(now().thermal).toMatchObject({ phase: "awaiting-reboot", remainingSeconds: 60 })
+
+    const streamRequests = () => commands(511).filter(({ params }) => (params as number[])[0] === 27).length
+    const before = streamRequests()
+    vehicle.reboot()
+    await clock.passAsync(8000)
+    expect(now().thermal).toMatchObject({ phase: "running", identityMatches: true })
+    expect(streamRequests()).toBeGreaterThan(before)
+    await clock.passAsync(62_000)
+    expect(now()).toMatchObject({ locked: false, rebootRequired: false, thermal: { phase: "stopped" } })
+    expect(runtime.getParameter("INS_TCAL1_ENABLE")?.value).toBe(1)
+  })
+
+  test("a new link to a vehicle that has not restarted starts nothing", async () => {
+    const { clock, vehicle, runtime, calibration, run, now } = await prepare()
+    vehicle.hangUp()
+    await clock.passAsync(500)
+    calibration.attach(runtime)
+    await runtime.connect()
+    await run(runtime.requestParameterList(), 5000)
+    expect(now()).toMatchObject({ ready: true, thermal: { phase: "awaiting-reboot", identityMatches: true } })
+  })
+
+  test("another vehicle gets no write and no reboot", async () => {
+    const { clock, vehicle, calibration, run, now } = await prepare()
+    vehicle.exchange({ uid: 50 })
+    await clock.passAsync(8000)
+    expect(await run(calibration.thermal.rebootThermal())).toBe("飞控身份不匹配，未发送重启。")
+    await run(calibration.cancel(), 8000)
+    expect(now()).toMatchObject({ locked: true, error: "连接的飞控身份未确认或不匹配，未发送终止参数。" })
+    expect(writesHeard(vehicle)).toEqual(["INS_TCAL1_ENABLE=2", "INS_TCAL1_TMAX=40"])
+  })
+
+  test("a stop is not called confirmed while the table is unknown", async () => {
+    const { clock, calibration, run, now } = await prepare()
+    const unread = await linkVehicle(COPTER)
+    await unread.clock.passAsync(2000)
+    calibration.attach(unread.runtime)
+    await run(calibration.cancel())
+    await clock.passAsync(4000)
+    expect(now()).toMatchObject({ locked: true, thermal: { stopRequested: true, identityMatches: true } })
+  })
+
+  test("a preparation whose echo is lost is taken back", async () => {
+    const { vehicle, calibration, run, now } = await openTool("temperature")
+    loseEcho(vehicle)
+    const mend = vehicle.whenHearing("PARAM_REQUEST_READ", { lose: true })
+    await run(calibration.thermal.startThermal(request()), 12_000)
+    mend()
+    expect(now().thermal?.phase).toBe("stopped")
+    expect(now().error).not.toBe("")
+    expect(vehicle.parameters.get("INS_TCAL1_ENABLE")?.value).toBe(1)
+  })
+
+  test("a failed fit ends the run, with the vehicle's words and no reboot", async () => {
+    const { clock, vehicle, now } = await prepare()
+    teachTemperature(vehicle)
+    vehicle.reboot()
+    await clock.passAsync(8000)
+    vehicle.text("TCAL[1]: failed fit", 4)
+    await clock.passAsync(500)
+    saveParameter(vehicle, "INS_TCAL1_ENABLE", 0)
+    await clock.passAsync(4000)
+    expect(now()).toMatchObject({
+      rebootRequired: false,
+      error: "飞控报告温度校准失败：TCAL[1]: failed fit",
+      thermal: { phase: "failed" },
+    })
+    expect(writesHeard(vehicle)).toHaveLength(2)
+  })
+})

@@ -1,0 +1,153 @@
+// A builder takes a factory-fresh copter through the six calibrations, in their order.
+import { readFileSync } from "node:fs"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { readTlog } from "../support/readTlog"
+import { recordedCopter } from "../support/recordedCopter"
+import {
+  FACTORY_FRESH,
+  feel,
+  SENSOR_IDS,
+  SENSOR_SWITCHES,
+  teachPostures,
+  teachTemperature,
+} from "../vehicle/calibrations"
+import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
+import { type Application, startApplication } from "./startApplication"
+import { connectVehicle, openPage, writesHeard } from "./user"
+
+const vehicle = new ScriptedVehicle({
+  parameters: { ...recordedCopter, ...SENSOR_IDS, ...FACTORY_FRESH },
+  switches: SENSOR_SWITCHES,
+})
+const postures = teachPostures(vehicle)
+const temperature = teachTemperature(vehicle)
+let app: Application
+let switchOff: () => Promise<void>
+
+beforeAll(async () => {
+  app = await startApplication()
+  switchOff = await connectVehicle(app.page, vehicle)
+  await openPage(app.page, "传感器校准")
+})
+
+afterAll(async () => {
+  await app.close()
+  await switchOff()
+})
+
+const button = (name: string) => app.page.getByRole("button", { name, exact: true })
+const press = (name: string) => button(name).click()
+const openTool = (tool: string) => app.page.locator(`#open-${tool}`).click()
+const see = (text: string) => app.page.getByText(text).first().waitFor()
+const commands = (id: number) => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === id)
+
+/** Until the page has heard a second's worth of readings. */
+async function hold(...acceleration: number[]): Promise<void> {
+  feel(vehicle, ...acceleration)
+  await new Promise<void>(resolve => vehicle.later(resolve, 1700))
+}
+
+test("the mounting is found from three poses, and written only after the user's yes", async () => {
+  await openTool("orientation")
+  await press("开始识别")
+  for (const reading of [
+    [-0.1, 0.29, -9.8],
+    [-0.1, -9.5, 0],
+    [9.7, 0.29, 0],
+  ]) {
+    await hold(...reading)
+    await press("采样并下一步")
+  }
+  await see("AHRS_ORIENTATION = 6 · YAW270")
+  await press("确认写入识别结果")
+  await see("确认将识别出的 AHRS_ORIENTATION 写入飞控？")
+  expect(writesHeard(vehicle)).toEqual([])
+  await press("确认")
+  await see("三面验证通过。已写入并确认。")
+  expect(writesHeard(vehicle)).toEqual(["AHRS_ORIENTATION=6"])
+})
+
+test("six postures open the four locks, and the reboot comes back to the same page", async () => {
+  const locks = app.page.getByRole("img", { name: "前置条件未满足" })
+  expect(await locks.count()).toBe(4)
+  postures.answerAfterMs = 4000
+  vehicle.telemetry.ATTITUDE = { rollspeed: 0.5 }
+  await openTool("accelerometer")
+  await press("开始六面校准")
+  await see("检测到移动或振动，放稳后将自动开始校准。")
+  expect(commands(241)).toEqual([])
+  vehicle.telemetry.ATTITUDE = {}
+  await see("第 1 / 6 步 · 水平")
+  expect(commands(241).map(({ params }) => params)).toEqual([[0, 0, 0, 0, 1, 0, 0]])
+  postures.answerAfterMs = 0
+  for (const next of ["第 2 / 6 步 · 左侧朝下", "第 3 / 6 步 · 右侧朝下"]) {
+    await press("下一步 · 已摆放并静止")
+    await see(next)
+  }
+  await press("终止校准")
+  await press("开始六面校准")
+  await see("第 3 / 6 步 · 右侧朝下")
+  for (const next of ["第 4 / 6 步", "第 5 / 6 步", "第 6 / 6 步", "校准已完成，需要重启飞控。"]) {
+    await press("下一步 · 已摆放并静止")
+    await see(next)
+  }
+  await expect.poll(() => locks.count(), { timeout: 20_000 }).toBe(0)
+  await press("校准已完成 · 确认重启")
+  await press("确认")
+  await see("已重新连接飞控，正在读取参数。")
+  expect(commands(246)).toHaveLength(1)
+})
+
+test("a real compass calibration fills both bars", async () => {
+  const isAboutCompass = (frame: Uint8Array) => (frame[7] === 191 || frame[7] === 192) && frame[8] === 0
+  const frames = readTlog(readFileSync("test/recordings/compassCalibration.tlog")).filter(isAboutCompass)
+  const firstRun = frames.slice(0, frames.findLastIndex(frame => frame[7] === 192) + 1)
+  vehicle.onCommand(42424, 0)
+  await openTool("compass")
+  await press("开始罗盘校准")
+  await see("校准进行中")
+  for (const frame of firstRun) vehicle.sayBytes(frame)
+  await see("罗盘 1 · 已完成")
+  await see("罗盘 2 · 已完成")
+  await see("校准已完成，需要重启飞控。")
+})
+
+test("a position that the vehicle doesn't list can be typed in peace, and written", async () => {
+  await openTool("bias")
+  await app.page.getByText("测距仪 1").click()
+  const field = app.page.getByLabel("RNGFND1_POS_X")
+  await field.fill("")
+  await field.pressSequentially("0.1", { delay: 300 })
+  await press("确认写入修改")
+  await see("确认写入 1 项安装位置偏移修改？")
+  await press("确认")
+  await see("安装偏移已写入并回读确认")
+  expect([writesHeard(vehicle).at(-1), await field.inputValue()]).toEqual(["RNGFND1_POS_X=0.1", "0.1"])
+})
+
+test("a question is taken back when the vehicle arms", async () => {
+  await openTool("level")
+  await press("校准水平")
+  vehicle.armed = true
+  await button("确认").waitFor({ state: "detached" })
+  await see("飞控已解锁，请先锁定。")
+  expect(await button("校准水平").isDisabled()).toBe(true)
+  vehicle.armed = false
+})
+
+test("a temperature run holds the user on the page from its preparation to its end", async () => {
+  await openTool("temperature")
+  await app.page.getByLabel("目标温度").fill("40")
+  await press("准备温度校准")
+  await press("确认")
+  await see("等待冷却后重新上电")
+  expect(writesHeard(vehicle).slice(-2)).toEqual(["INS_TCAL1_ENABLE=2", "INS_TCAL1_TMAX=40"])
+  await press("已冷却，重启开始学习")
+  await press("确认")
+  await see("正在学习，请保持静止")
+  await openPage(app.page, "飞控信息")
+  await see("已保存范围：0 ～ 30.9 °C")
+  await see("目标：40 °C")
+  temperature.complete()
+  await app.page.getByRole("heading", { name: "温度校准完成" }).waitFor()
+})
