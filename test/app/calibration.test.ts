@@ -41,10 +41,15 @@ const openTool = (tool: string) => app.page.locator(`#open-${tool}`).click()
 const see = (text: string) => app.page.getByText(text).first().waitFor()
 const commands = (id: number) => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === id)
 
-/** Until the page has heard a second's worth of readings. */
-async function hold(...acceleration: number[]): Promise<void> {
+/** Holds a pose for longer than the wizard looks back. On a busy machine it may be asked to hold it again. */
+async function recordPose(acceleration: readonly number[]): Promise<void> {
+  const recorded = () => app.page.evaluate(() => corvaneLive?.calibration.getSnapshot().orientation.step)
+  const before = await recorded()
   feel(vehicle, ...acceleration)
-  await new Promise<void>(resolve => vehicle.later(resolve, 1700))
+  while ((await recorded()) === before) {
+    await new Promise<void>(resolve => vehicle.later(resolve, 1700))
+    await press("采样并下一步")
+  }
 }
 
 test("the mounting is found from three poses, and written only after the user's yes", async () => {
@@ -54,10 +59,7 @@ test("the mounting is found from three poses, and written only after the user's 
     [-0.1, 0.29, -9.8],
     [-0.1, -9.5, 0],
     [9.7, 0.29, 0],
-  ]) {
-    await hold(...reading)
-    await press("采样并下一步")
-  }
+  ]) await recordPose(reading)
   await see("AHRS_ORIENTATION = 6 · YAW270")
   await press("确认写入识别结果")
   await see("确认将识别出的 AHRS_ORIENTATION 写入飞控？")
@@ -133,6 +135,7 @@ test("a question is taken back when the vehicle arms", async () => {
   await see("飞控已解锁，请先锁定。")
   expect(await button("校准水平").isDisabled()).toBe(true)
   vehicle.armed = false
+  await button("校准水平").click({ trial: true })
 })
 
 test("a temperature run holds the user on the page from its preparation to its end", async () => {

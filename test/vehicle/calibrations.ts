@@ -13,6 +13,7 @@ export const SENSOR_IDS: Readonly<Record<string, ParameterInput>> = {
   INS_ACC_ID: ["INT32", 2753028],
   COMPASS_DEV_ID: ["INT32", 97539],
   COMPASS_DEV_ID2: ["INT32", 131874],
+  COMPASS_DEV_ID3: ["INT32", 0],
   COMPASS_PRIO1_ID: ["INT32", 131874],
   COMPASS_PRIO2_ID: ["INT32", 97539],
   INS_TCAL1_TMIN: 0,

@@ -1,8 +1,8 @@
-import { describe, expect, test } from "vitest"
-import "../../../test/support/workbook"
+import { beforeAll, describe, expect, test } from "vitest"
 import { writesHeard } from "../../../test/app/user"
 import { linkVehicle, meetVehicle } from "../../../test/support/meetVehicle"
 import { recordedCopter } from "../../../test/support/recordedCopter"
+import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import {
   feel,
   SENSOR_IDS,
@@ -14,6 +14,8 @@ import {
 import { loseEcho } from "../../../test/vehicle/parameters"
 import { CalibrationController } from "./CalibrationController"
 import type { CalibrationTool } from "./CalibrationHost"
+
+beforeAll(loadWorkbookFromDisk)
 
 const sensors = Object.entries(recordedCopter).filter(([id]) =>
   /^(?:INS|COMPASS|AHRS|GPS|RNGFND1|LOG)/.test(id),
@@ -84,7 +86,7 @@ test.each([
 ])("levelling with result %i has %s", async (result, status) => {
   const { vehicle, calibration, run, now } = await openTool("level")
   teachPostures(vehicle).levelResult = result
-  await run(calibration.start("level"))
+  await run(calibration.start("level"), 3000)
   expect(now()).toMatchObject({ tool: "level", rebootRequired: result === 0, action: { status } })
 })
 

@@ -37,7 +37,8 @@ export type CalibrationSnapshot = CalibrationState &
     readonly stillness: Stillness
     readonly auto: boolean
     readonly countdown: number | null
-    readonly accelVerdict: AccelCalibrationVerdict
+    /** Nothing until the table has been read. */
+    readonly accelVerdict: AccelCalibrationVerdict | undefined
     readonly currentOrientation: number | null
     readonly orientation: OrientationProgress
     readonly action: ActionProgress | null

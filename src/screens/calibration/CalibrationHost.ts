@@ -106,8 +106,9 @@ export class CalibrationHost {
     return this.#owner.isCalibrating()
   }
 
-  get accelVerdict(): AccelCalibrationVerdict {
-    return this.#accelVerdict(this.#whole)
+  /** Nothing until this vehicle's table has been read. */
+  get accelVerdict(): AccelCalibrationVerdict | undefined {
+    return this.#whole && this.#accelVerdict(this.#whole)
   }
 
   update(changes: Partial<CalibrationState> = {}): void {

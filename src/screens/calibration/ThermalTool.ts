@@ -244,7 +244,7 @@ export class ThermalTool {
   #enter(run: ThermalCalibrationRun): void {
     const hasBegun = run.phase === "running" && this.#run?.phase !== "running"
     this.#run = run
-    if (hasBegun) this.#host.update({ error: "", note: "" })
+    if (hasBegun) this.#host.update({ error: "", note: "", rebootRequired: false })
   }
 
   #change(changes: Partial<ThermalCalibrationRun>): void {

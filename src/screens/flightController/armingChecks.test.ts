@@ -1,8 +1,10 @@
-import { expect, test } from "vitest"
-import "../../../test/support/workbook"
+import { beforeAll, expect, test } from "vitest"
+import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import type { TableReference } from "../../contracts/reference"
 import { maskWithCheck, readArmingChecks } from "./armingChecks"
 import { listCores, listSettingFields } from "./settingFields"
+
+beforeAll(loadWorkbookFromDisk)
 
 const copter = (version: TableReference["version"]): TableReference => ({ vehicle: "Copter", version })
 const table = (values: Readonly<Record<string, number>>) =>

@@ -57,7 +57,7 @@ function armingCard(checks: ArmingChecks, isLocked: boolean): Markup {
     ${button("全部关闭", { id: "checks-disable", disabled })}`
   const items = checks.options.map(check => checkItem(check, checks.editable, disabled))
   return card(
-    { title: "解锁检查", icon: "shield", aside, className: "arming" },
+    { title: "解锁检查", icon: "shield", aside, className: "arming-card" },
     checks.available
       ? html`<div class="arming-checks">${items}</div>`
       : html`<p class="hint">飞控未提供此版本对应的解锁检查参数。</p>`,

@@ -51,7 +51,7 @@ export function calibrationPage(view: View, failure: string): Markup {
   const verdict =
     view.accelVerdict === "calibrated" ? chip("加速度计 · 已校准", "accent") : chip("加速度计未校准")
   return html`
-    ${pageHead("传感器校准", "SENSOR CALIBRATION", "", verdict)}
+    ${pageHead("传感器校准", "SENSOR CALIBRATION", "", view.accelVerdict && verdict)}
     <div class="calibration">
       <div class="card tool-list" role="group" aria-label="传感器校准次级目录">${CALIBRATION_TOOLS.map(entry => toolEntry(view, entry))}</div>
       <div class="stack work-area" data-row="${view.tool}">
@@ -62,8 +62,9 @@ export function calibrationPage(view: View, failure: string): Markup {
 
 function toolEntry(view: View, { tool, number, label }: ToolEntry): Markup {
   const isOpen = tool === view.tool
-  // A temperature run stays open while its vehicle is away.
-  const isLocked = needsAccelerometer(tool) && view.accelVerdict !== "calibrated" && !view.locked
+  const mustWait = needsAccelerometer(tool) && view.accelVerdict !== "calibrated"
+  // Before the table is read, nobody knows that the calibration is missing.
+  const isLocked = mustWait && view.accelVerdict !== undefined
   const isBlocked = !isOpen && (view.active || view.locked || view.busy)
   const verdict = tool === "compass" ? view.compass.verdict : tool === "temperature" && view.thermalVerdict
   const state = isLocked
@@ -71,7 +72,7 @@ function toolEntry(view: View, { tool, number, label }: ToolEntry): Markup {
     : isBlocked
       ? "请先结束当前校准"
       : verdict && chip(VERDICT_LABELS[verdict], verdict === "calibrated" ? "accent" : "plain")
-  const own = { "data-tool": tool, "aria-current": isOpen && "true", disabled: isLocked || isBlocked }
+  const own = { "data-tool": tool, "aria-current": isOpen && "true", disabled: mustWait || isBlocked }
   return html`<button type="button" id="open-${tool}"${attributes(own)}><i>${number}</i><span>${label}<small>${state}</small></span></button>`
 }
 
@@ -84,7 +85,8 @@ function noTool(error: string): Markup {
 /** The line keeps its place while it has nothing to say, so that no button moves under the user's hand. */
 function toolHead(view: View, label: string, error: string): Content {
   const text = error || noticeText(view)
-  const offersReboot = view.rebootRequired && !view.restarting
+  // Beside a calibration that still runs, the button would say that this one is complete.
+  const offersReboot = view.rebootRequired && !view.locked && !view.active
   return html`
     <header class="tool-head">
       <h2>${label}</h2>

@@ -20,7 +20,7 @@ import {
   actionStatusBox,
   orientationChoices,
   poseFigure,
-  primaryButton,
+  startButton,
   type View,
 } from "./parts"
 
@@ -46,7 +46,8 @@ export function compassView(view: View): Markup {
     ${automaticCard(view, isHeld)} ${largeVehicleFold(view, isHeld)}`
 }
 
-function calibrationCard({ compass, active, unable, busy }: View): Markup {
+function calibrationCard(view: View): Markup {
+  const { compass, active, unable, busy } = view
   const canStart = !unable && compass.enabled && compass.devices.some(device => device.enabled)
   const waiting = active && compass.progress.length === 0
   return html`
@@ -58,7 +59,7 @@ function calibrationCard({ compass, active, unable, busy }: View): Markup {
         <div class="actions">${
           active
             ? actionButton("终止罗盘校准", "cancel", { disabled: busy })
-            : primaryButton("开始罗盘校准", "compass-start", !canStart)
+            : startButton(view, "开始罗盘校准", "compass-start", !canStart)
         }</div>
         ${compass.progress.map(compassBar)} ${waiting && bar("等待罗盘进度", undefined, "等待飞控")}
       </div>

@@ -44,6 +44,10 @@ export const actionButton = (label: string, action: string, options: ButtonOptio
 export const primaryButton = (label: string, action: string, disabled: boolean): Markup =>
   actionButton(label, action, { look: "primary", disabled })
 
+/** After a success the next step is the reboot, not another start. */
+export const startButton = (view: View, label: string, action: string, disabled: boolean): Markup =>
+  actionButton(label, action, { look: view.rebootRequired ? "plain" : "primary", disabled })
+
 /** Each is worked out once: the six postures are drawn beside a live attitude. */
 const calibrationImages = new Map<string, Markup>()
 

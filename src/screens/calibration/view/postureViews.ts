@@ -11,6 +11,7 @@ import {
   orientationChoices,
   poseFigure,
   primaryButton,
+  startButton,
   type View,
 } from "./parts"
 
@@ -79,15 +80,16 @@ export function accelerometerView(view: View): Markup {
     <p>每个姿态保持静止，按飞控请求确认下一步，完成结果以飞控回报为准。</p>
     ${autoConfirmLine(view)}
     <div class="actions">${accelerometerButtons(view)}</div>
-    ${awaitingStillness && html`<p class="stillness" role="status" data-stillness="${stillness.state}">${stillness.message}</p>`}`
+    <p class="stillness" role="status" data-stillness="${stillness.state}">${awaitingStillness && stillness.message}</p>`
   const pictures = [poseFigure(action?.pose ?? "level", `${name}参考图`, name), liveAttitude(view)]
   return html`${stage(pictures, words)}${!awaitingStillness && actionStatusBox(view)}`
 }
 
-function accelerometerButtons({ awaitingStillness, active, action, unable, busy }: View): Content {
+function accelerometerButtons(view: View): Content {
+  const { awaitingStillness, active, action, unable, busy } = view
   if (awaitingStillness)
     return [primaryButton("检测静止后自动开始", "accel-start", true), actionButton("取消检测", "cancel")]
-  if (!active) return primaryButton("开始六面校准", "accel-start", unable)
+  if (!active) return startButton(view, "开始六面校准", "accel-start", unable)
   const label = action?.canNext ? "下一步 · 已摆放并静止" : "等待飞控姿态请求"
   return [
     primaryButton(label, "accel-next", unable || !action?.canNext),
@@ -102,7 +104,7 @@ function liveAttitude({ overview }: View): Markup {
     html`<p>${name}：${text} °${state !== "valid" && " · 数据未就绪或已过期"}</p>`
   return html`
     <div class="live-attitude">
-      <div class="dial">${isKnown && html`<canvas id="${DIAL_ID}" data-island role="img" aria-label="实时姿态仪"></canvas>`}</div>
+      ${isKnown && html`<canvas id="${DIAL_ID}" data-island role="img" aria-label="实时姿态仪"></canvas>`}
       <div><h4>实时姿态</h4>${line("横滚", roll)}${line("俯仰", pitch)}${line("航向", yaw)}</div>
     </div>`
 }
@@ -111,6 +113,6 @@ export function levelView(view: View): Markup {
   const words = html`
     <h3>放平机体，保持静止</h3>
     <p>先完成加速度计校准，再把机体放在水平、稳定的表面。确认后飞控将采样并保存水平修正。</p>
-    <div class="actions">${primaryButton("校准水平", "level-start", view.unable || view.active)}</div>`
+    <div class="actions">${startButton(view, "校准水平", "level-start", view.unable || view.active)}</div>`
   return html`${stage(poseFigure("level", "水平参考图", POSE_LABELS.level), words)}${actionStatusBox(view)}`
 }
