@@ -59,7 +59,8 @@ test("the mounting is found from three poses, and written only after the user's 
     [-0.1, 0.29, -9.8],
     [-0.1, -9.5, 0],
     [9.7, 0.29, 0],
-  ]) await recordPose(reading)
+  ])
+    await recordPose(reading)
   await see("AHRS_ORIENTATION = 6 · YAW270")
   await press("确认写入识别结果")
   await see("确认将识别出的 AHRS_ORIENTATION 写入飞控？")
