@@ -141,6 +141,10 @@ test("a question is taken back when the vehicle arms", async () => {
 
 test("a temperature run holds the user on the page from its preparation to its end", async () => {
   await openTool("temperature")
+  await app.page.waitForFunction(
+    () => corvaneLive?.calibration.getSnapshot().thermalParameters[0]?.tmax === 0,
+  )
+  expect(await app.page.getByLabel("目标温度").inputValue()).toBe("65")
   await app.page.getByLabel("目标温度").fill("40")
   await press("准备温度校准")
   await press("确认")

@@ -17,7 +17,7 @@ export const SENSOR_IDS: Readonly<Record<string, ParameterInput>> = {
   COMPASS_PRIO1_ID: ["INT32", 131874],
   COMPASS_PRIO2_ID: ["INT32", 97539],
   INS_TCAL1_TMIN: 0,
-  INS_TCAL1_TMAX: 70,
+  INS_TCAL1_TMAX: 0,
   ...axes("RNGFND1_POS"),
 }
 

@@ -17,7 +17,8 @@ import { type ThermalPhase, type ThermalStartRequest, tcalId } from "../thermalR
 import type { ImuThermalParameters, RunImu, ThermalRunSnapshot } from "../thermalSnapshot"
 import { actionButton, imuTitle, primaryButton, type View } from "./parts"
 
-const DEFAULT_TARGET = 65
+/** A vehicle that has never had a target answers 0, with which it would stop learning at the first chance. */
+const offeredTarget = (tmax: number | undefined): number => tmax || 65
 /** What a vehicle holds until it has been calibrated. */
 const NO_TEMPERATURE = -300
 const NO_IMU = "尚未检测到 IMU，请重新读取参数。"
@@ -62,9 +63,7 @@ export function thermalRequest(view: View): ThermalStartRequest {
   const { form, thermalSettings } = view
   const typed = (key: string, untouched?: number) => parseValueText(form.text(key, untouched))
   return {
-    targets: new Map(
-      chosenImus(view).map(({ id, tmax }) => [id, typed(`target${id}`, tmax ?? DEFAULT_TARGET)]),
-    ),
+    targets: new Map(chosenImus(view).map(({ id, tmax }) => [id, typed(`target${id}`, offeredTarget(tmax))])),
     minutes: typed("minutes", 0),
     settings: thermalSettings.filter(({ id }) => form.has(id)).map(({ id }) => ({ id, value: typed(id) })),
   }
@@ -133,7 +132,7 @@ function imuForm(view: View, { id, tmax, accelCalTemp, gyroCalTemp }: ImuThermal
       <p class="hint">${tcalId(id, "ENABLE")} · 2 · 下次上电学习</p>
       <p class="hint">校准温度：ACC ${degrees(accelCalTemp, "未上报")} / GYR ${degrees(gyroCalTemp, "未上报")} °C</p>
       ${isIncomplete && html`<p class="hint">校准温度尚未完整上报，可重新读取；不影响准备参数。</p>`}
-      ${numberRow(view, target, tmax ?? DEFAULT_TARGET, "°C")}
+      ${numberRow(view, target, offeredTarget(tmax), "°C")}
     </div>`
 }
 
