@@ -31,7 +31,8 @@ import { ParameterReadingController } from "../screens/parameters/ParameterReadi
 import { ParameterTableModel } from "../screens/parameters/ParameterTableModel"
 import { FlightPlannerController } from "../screens/planner/FlightPlannerController"
 import { SerialConfigurationController } from "../screens/ports/SerialConfigurationController"
-import { PositioningController } from "../screens/positioning/PositioningController"
+import { createPositioningAdapter, type PositioningAdapter } from "../screens/positioning/PositioningAdapter"
+import type { PositioningController } from "../screens/positioning/PositioningController"
 import { scriptingHost } from "../screens/scripting/libraryStorage"
 import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { ServoConfigurationController } from "../screens/servos/ServoConfigurationController"
@@ -97,6 +98,7 @@ export type Controllers = {
   // Flight planner and positioning
   readonly flightPlanner: FlightPlannerController
   readonly positioning: PositioningController
+  readonly positioningAdapter: PositioningAdapter
 
   // Logs, scripts, inspector
   readonly logRecording: LogRecordingController
@@ -115,6 +117,10 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     dispatchEvent(new Event("corvane:link-released"))
     await globalThis.corvaneLive?.disconnect(false, true)
   })
+  const positioningAdapter = createPositioningAdapter(
+    platform,
+    () => globalThis.corvaneLive?.currentVehicleLink() ?? {},
+  )
   return {
     serialConfiguration: new SerialConfigurationController(),
     networkConfiguration: new NetworkConfigurationController(),
@@ -126,7 +132,8 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     firmwareFiles: firmware.files,
     linkSecurity: new LinkSecurityController(),
     canWorkbench: new CanWorkbenchController(browserScheduler, confirmCanRange),
-    positioning: new PositioningController(browserScheduler),
+    positioning: positioningAdapter.session,
+    positioningAdapter,
     overview: new OverviewController(browserScheduler),
     flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
     parameterReading: new ParameterReadingController(),

@@ -4,14 +4,12 @@
 import type { DesignPreviewData } from "../contracts/pages"
 import type { VehicleNoiseContext } from "../contracts/tuning"
 import { plannerTools } from "../screens/planner/plan/plannerTools"
-import { PositioningAdapter } from "../screens/positioning/PositioningAdapter"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
 import { canFiles, logFiles } from "./files"
 import { loadMetadata } from "./labels"
-import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
 export const APP_VERSION = "v1.0"
 
@@ -25,7 +23,6 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     /** Why an update must wait; empty when nothing speaks against it. The host asks this. */
     readonly canRestartForUpdate: () => string
     readonly setExpertMode: (on: boolean) => void
-    readonly positioningAdapter: PositioningAdapter
     readonly noiseContext: () => VehicleNoiseContext
     readonly loadMetadata: () => Promise<DesignPreviewData>
     readonly plannerTools: typeof plannerTools
@@ -51,11 +48,6 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     canRestartForUpdate: () => reasonAgainstRestart(controllers, connection),
     setExpertMode: on => setExpertMode(controllers, on),
     noiseContext: () => noiseContext(connection),
-    positioningAdapter: new PositioningAdapter(
-      controllers.positioning,
-      createBrowserPlatform(),
-      connection.currentVehicleLink,
-    ),
     loadMetadata,
     plannerTools,
     parameterTableFiles: { save: (name, text) => downloadTextFile(name, text, "text/plain") },

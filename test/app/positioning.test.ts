@@ -6,7 +6,7 @@ import { WebSocketServer } from "ws"
 import { CORRECTIONS, carriedBytes, RECORDED_MESSAGES } from "../support/corrections"
 import { recordedCopter } from "../support/recordedCopter"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
-import { type Listening, listenTcp } from "../vehicle/sockets"
+import { type Listening, listenTcp, plugIn } from "../vehicle/sockets"
 import { type Application, startApplication } from "./startApplication"
 import { connectOverTcp } from "./user"
 
@@ -117,4 +117,19 @@ test("Remote ID goes on behind another screen, and the next link knows nothing o
   await press("RID")
   await shows("已发送 0 条消息")
   expect(await entry("UAS ID").inputValue()).toBe("")
+})
+
+test("the vehicle's own port is refused as a base", async () => {
+  const onCable = new ScriptedVehicle({ parameters: { RC1_MIN: 1100 } })
+  const { path, close } = await plugIn(onCable)
+  onTestFinished(() => {
+    close()
+    onCable.close()
+  })
+  await app.page.evaluate(path => corvaneLive?.connect(`serial:${path}`), path)
+  const starting = app.page.evaluate(
+    path => corvaneLive?.positioningAdapter.start({ kind: "serial", path, baud: 115_200 }),
+    path,
+  )
+  await expect(starting).rejects.toThrow("基站必须使用独立串口，不能占用当前飞控连接。")
 })

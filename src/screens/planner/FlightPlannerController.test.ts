@@ -1,7 +1,7 @@
-import { describe, expect, test } from "vitest"
+import { describe, expect, test, vi } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
-import type { Fields } from "../../../test/vehicle/wire"
+import { encodeFrame, type Fields } from "../../../test/vehicle/wire"
 import { FlightPlannerController } from "./FlightPlannerController"
 import { circleZone, polygonZone } from "./plan/edits"
 import { FENCE, MISSION, plannerCommands, planPoint } from "./plan/missionItems"
@@ -78,6 +78,20 @@ describe("transfers", () => {
     })
   })
 
+  test("what is read shows as it was typed", async () => {
+    const { planner, outcome } = await meet()
+    planner.setPlan([...ALL_COMMANDS.slice(0, 1), planPoint(30, 120, 584.09)])
+    await outcome(planner.upload())
+    await outcome(planner.download())
+    expect(planner.getSnapshot().plans[MISSION][1]).toMatchObject({ alt: 584.09 })
+  })
+
+  test("an empty draft never wipes the vehicle's mission", async () => {
+    const { planner, outcome } = await meet()
+    planner.setPlan([])
+    expect(await outcome(planner.upload())).toBe("草稿为空；请添加航点或使用清空飞控。")
+  })
+
   test("a refused write is told, and so is what it leaves behind", async () => {
     const { planner, outcome } = await meet()
     planner.setPlan([...ALL_COMMANDS, planPoint(0, 0, 0, 177)])
@@ -90,10 +104,11 @@ describe("transfers", () => {
   test("a question is asked five times, and then the vehicle is told that it is over", async () => {
     const { vehicle, planner, outcome } = await meet()
     vehicle.whenHearing("MISSION_COUNT", { lose: true })
-    // Neither an early acceptance nor one for another station ends it.
+    // Neither an early acceptance ends it, nor a refusal for another station or of the other plan.
     const writing = planner.upload()
     vehicle.say("MISSION_ACK", { type: 0 })
     vehicle.say("MISSION_ACK", { type: 4, target_system: 254 })
+    vehicle.say("MISSION_ACK", { type: 4, mission_type: FENCE })
     expect(await outcome(writing, 6200)).toBe("飞控响应超时，请重新读取核实。")
     expect(vehicle.heard("MISSION_COUNT")).toHaveLength(5)
     expect(vehicle.heard("MISSION_ACK")).toMatchObject([{ type: 15 }])
@@ -152,6 +167,31 @@ describe("commands", () => {
     expect(commands()).toEqual(sent)
   })
 
+  test("only this vehicle's answer to this command counts, and nothing else starts meanwhile", async () => {
+    const { vehicle, planner, outcome, commands } = await meet()
+    vehicle.whenHearing("COMMAND_LONG", { lose: true })
+    const arming = planner.command(400, [1])
+    vehicle.say("COMMAND_ACK", { command: 176, result: 0 })
+    for (const [system, component] of [
+      [2, 1],
+      [1, 154],
+    ] as const)
+      vehicle.sayBytes(
+        encodeFrame("COMMAND_ACK", { command: 400, result: 0 }, { system, component, sequence: 0 }),
+      )
+    expect(await outcome(planner.command(400, [0]), 10)).toBe("请等待当前操作完成。")
+    expect(await outcome(planner.download(), 10)).toBe("已有任务正在进行。")
+    expect(() => planner.startControl()).toThrow("请先结束任务操作。")
+    expect(await outcome(arming, 10_200)).toBe("命令超时，执行结果未知，请检查遥测。")
+    expect(commands()).toEqual(["400 1 0"])
+  })
+
+  test("a rover is not commanded: its modes have other numbers", async () => {
+    const { planner, outcome, commands } = await meet({ type: 10 })
+    expect(await outcome(planner.setMode(6))).toBe("请连接多旋翼或固定翼并等待实时心跳。")
+    expect(commands()).toEqual([])
+  })
+
   test("an accepted mode that no heartbeat shows stops the command behind it", async () => {
     const { vehicle, planner, outcome, commands } = await meet()
     vehicle.mode = 5
@@ -198,12 +238,22 @@ describe("manual control", () => {
     end(meeting)
     await clock.passAsync(withinMs)
     expect(planner.getSnapshot().control).toBe(false)
+    await expect(planner.controlInput(0, 0, 0, 1)).rejects.toThrow()
     planner.stopControl()
     await clock.passAsync(1000)
     expect(vehicle.heard("MANUAL_CONTROL")).toMatchObject([{ x: -500, y: 1000, r: 0, z: 250 }])
     expect(vehicle.heard("RC_CHANNELS_OVERRIDE")).toMatchObject([
       { channels: Array(8).fill(0), channels_9_to_18: Array(10).fill(65534) },
     ])
+  })
+
+  test("sticks don't queue up behind a slow link", async () => {
+    const { runtime, planner } = await meet()
+    const send = vi.spyOn(runtime, "sendFlightPlanner").mockReturnValue(new Promise(() => {}))
+    planner.startControl()
+    void planner.controlInput(0, 0, 0, 0.5)
+    void planner.controlInput(0, 0, 0, 1)
+    expect(send).toHaveBeenCalledOnce()
   })
 })
 

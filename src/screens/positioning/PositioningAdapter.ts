@@ -3,11 +3,12 @@
 import { errorText } from "../../basics/errorText"
 import type { DesktopBridge } from "../../contracts/desktop"
 import type { Transport } from "../../contracts/link"
+import type { Scheduler } from "../../contracts/Scheduler"
 import { NativeSocketTransport } from "../../runtime/links/NativeSocketTransport"
 import { type SerialLinkInUse, WebSerialTransport } from "../../runtime/links/WebSerialTransport"
 import { CorrectionFeed } from "./CorrectionFeed"
 import { buildGgaSentence, type Caster, checkCaster } from "./ntrip"
-import type { PositioningController } from "./PositioningController"
+import { PositioningController } from "./PositioningController"
 
 type SerialSource = { readonly kind: "serial"; readonly path: string; readonly baud: number }
 
@@ -26,6 +27,7 @@ export type CorrectionSourceConfig =
 export type SerialPortChoice = { readonly id: string; readonly label: string }
 
 export type PositioningPlatform = {
+  readonly browserScheduler: Scheduler
   readonly getDesktopBridge: () => Partial<Pick<DesktopBridge, "socket" | "listSerialPorts">> | undefined
   readonly devices: { readonly getWebSerialNavigator: () => Pick<Serial, "requestPort"> | undefined }
   readonly files: { readonly readBytes: (file: Blob) => Promise<Uint8Array> }
@@ -37,6 +39,14 @@ type CheckedSource = { readonly label: string; readonly open: (feed: CorrectionF
 const LARGEST_FILE = 4 * 1024 * 1024
 const FILE_SLICE_BYTES = 4096
 
+/** The adapter, with a new controller as its `session`. A base may not use the port that `currentVehicleLink` names. */
+export function createPositioningAdapter(
+  platform: PositioningPlatform,
+  currentVehicleLink: () => SerialLinkInUse,
+): PositioningAdapter {
+  return new PositioningAdapter(platform, currentVehicleLink)
+}
+
 export class PositioningAdapter {
   readonly session: PositioningController
   readonly #platform: PositioningPlatform
@@ -45,12 +55,8 @@ export class PositioningAdapter {
   #grantedPort: SerialPort | undefined
   #isStarting = false
 
-  constructor(
-    session: PositioningController,
-    platform: PositioningPlatform,
-    currentVehicleLink: () => SerialLinkInUse,
-  ) {
-    this.session = session
+  constructor(platform: PositioningPlatform, currentVehicleLink: () => SerialLinkInUse) {
+    this.session = new PositioningController(platform.browserScheduler)
     this.#platform = platform
     this.#currentVehicleLink = currentVehicleLink
   }

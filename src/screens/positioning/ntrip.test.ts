@@ -41,6 +41,10 @@ test("without credentials the request names none", () => {
   expect(buildNtripRequest(CASTER)).not.toContain("Authorization")
 })
 
+test("a password that no caster can take is refused in plain words", () => {
+  expect(() => buildNtripRequest({ ...CASTER, password: "密码！" })).toThrow("不能包含中文或全角字符")
+})
+
 test.each([{ host: "a b" }, { port: 65_536 }, { mount: "" }, { password: "x\r\nHost: y" }])(
   "%j is refused",
   fault => {

@@ -22,10 +22,16 @@ export function buildNtripRequest({ host, port, mount, user, password }: Caster)
     `Host: ${host}:${port}`,
     "User-Agent: NTRIP Corvane/1.0",
     "Accept: */*",
-    ...(user || password ? [`Authorization: Basic ${btoa(`${user}:${password}`)}`] : []),
+    ...(user || password ? [`Authorization: Basic ${encodeCredentials(`${user}:${password}`)}`] : []),
     "Connection: close",
   ]
   return `${lines.join("\r\n")}\r\n\r\n`
+}
+
+/** Casters take one byte for each character. */
+function encodeCredentials(credentials: string): string {
+  if (/[\u0100-\uffff]/.test(credentials)) throw new Error("NTRIP 用户名和密码不能包含中文或全角字符。")
+  return btoa(credentials)
 }
 
 // ---- Where the vehicle is

@@ -1,7 +1,7 @@
 // What the positioning parameters and their values are called on the screen.
 import type { ParameterOption } from "../../contracts/profiles"
 import type { WorkbookReference } from "../../contracts/reference"
-import { parseOptions } from "../../metadata/cells"
+import { chineseOptionLabels } from "../../metadata/workbook"
 
 export const POSITIONING_PARAMETER_LABELS: Readonly<Record<string, string>> = {
   DID_ENABLE: "启用 Remote ID",
@@ -119,19 +119,14 @@ export function positioningTitle({ id, title, translation }: WorkbookReference):
 }
 
 /** The workbook's values or bits, in the user's language. */
-export function positioningOptions({
-  id,
-  options,
-  bitmask,
-  translation,
-}: WorkbookReference): ParameterOption[] {
-  const translated = parseOptions((bitmask ? translation.bitmask : translation.options).replaceAll("；", ";"))
-  return options.map(({ value, label }) => ({
+export function positioningOptions(reference: WorkbookReference): ParameterOption[] {
+  const translated = chineseOptionLabels(reference)
+  return reference.options.map(({ value, label }) => ({
     value,
     label:
-      ownOptionLabel(id, value) ??
+      ownOptionLabel(reference.id, value) ??
       POSITIONING_OPTION_LABELS[label] ??
-      translated.find(option => option.value === value)?.label ??
+      translated.get(value) ??
       label,
   }))
 }

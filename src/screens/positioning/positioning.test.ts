@@ -6,8 +6,7 @@ import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { encodeFrame } from "../../../test/vehicle/wire"
 import type { SocketBridge } from "../../contracts/desktop"
 import type { TransportStatus } from "../../contracts/link"
-import { type CorrectionSourceConfig, PositioningAdapter } from "./PositioningAdapter"
-import { PositioningController } from "./PositioningController"
+import { type CorrectionSourceConfig, createPositioningAdapter } from "./PositioningAdapter"
 import { type RemoteIdIdentity, validateRemoteIdIdentity } from "./remoteId"
 
 beforeAll(loadWorkbookFromDisk)
@@ -76,15 +75,16 @@ async function bench(parameters: Readonly<Record<string, number>> = {}) {
       ...parameters,
     },
   })
-  const positioning = new PositioningController(meeting.clock)
-  positioning.attach(meeting.runtime)
   const peer = new Peer()
   const platform = {
+    browserScheduler: meeting.clock,
     getDesktopBridge: () => ({ socket: peer }),
     devices: { getWebSerialNavigator: () => undefined },
     files: { readBytes: async (file: Blob) => new Uint8Array(await file.arrayBuffer()) },
   }
-  const adapter = new PositioningAdapter(positioning, platform, () => ({ path: "COM3" }))
+  const adapter = createPositioningAdapter(platform, () => ({ path: "COM3" }))
+  const positioning = adapter.session
+  positioning.attach(meeting.runtime)
   return { ...meeting, positioning, adapter, peer, now: positioning.getSnapshot }
 }
 type Bench = Awaited<ReturnType<typeof bench>>
@@ -147,6 +147,19 @@ test.each<[string, (bench: Bench) => unknown, string]>([
   await clock.passAsync(2000)
   expect(carriedBytes(vehicle.heard("GPS_RTCM_DATA"))).toEqual(CORRECTIONS)
   expect(now().error).toBe("")
+})
+
+test("a send that hangs on a lost link doesn't hold up the next link", async () => {
+  const made = await bench()
+  const { clock, positioning, adapter } = made
+  stallLink(made)
+  void adapter.file(new Blob([CORRECTIONS]))
+  await vi.waitUntil(() => made.now().injection.active)
+  await clock.passAsync(10)
+  const next = await meetVehicle()
+  positioning.attach(next.runtime)
+  await adapter.file(new Blob([CORRECTIONS]))
+  expect(carriedBytes(next.vehicle.heard("GPS_RTCM_DATA"))).toEqual(CORRECTIONS)
 })
 
 test("the caster hears the position at once and every ten seconds, until the stop", async () => {
@@ -215,6 +228,18 @@ test.each([
 ])("%s is not set to %d", async (id, value, expected, parameters, reason) => {
   const { vehicle, positioning } = await bench(parameters)
   await expect(positioning.write([{ id, value, expected }], true)).rejects.toThrow(reason)
+  expect(vehicle.heard("PARAM_SET")).toEqual([])
+})
+
+test.each([
+  ["without a yes", false, false],
+  ["to an armed vehicle", true, true],
+])("nothing is written %s", async (_name, confirmed, armed) => {
+  const { clock, vehicle, positioning } = await bench()
+  vehicle.armed = armed
+  await clock.passAsync(1100)
+  const writing = positioning.write([{ id: "GPS1_TYPE", value: 2, expected: 1 }], confirmed)
+  await expect(writing).rejects.toThrow("请等待参数完成、飞控上锁并确认修改。")
   expect(vehicle.heard("PARAM_SET")).toEqual([])
 })
 

@@ -1,5 +1,6 @@
 // The MAVLink mission protocol: reading, writing and clearing one plan. Whatever stays unanswered is sent again.
 import type { MavlinkMessage, MessageOf } from "../../../contracts/messages"
+import { shortestValueText } from "../../../parameters/values"
 import { FRAME, MAX_ITEMS, type MissionItem, type Plan, type PlanKind } from "../plan/missionItems"
 import { addressOf, Operation, type OperationProgress, type VehicleLine } from "./Operation"
 
@@ -201,6 +202,9 @@ function toWire({ frame, lat, lon, alt, ...same }: MissionItem) {
   }
 }
 
+/** A height of 584.09 comes back as 584.0899658203125. Written again, the short form gives the same 32 bits. */
+const shortest = (value: number): number => Number(shortestValueText(value))
+
 function fromWire(message: WireItem): MissionItem {
   const { command, param1, param2, param3, param4, x, y, z, autocontinue } = message
   const frame = WIRE_FRAMES.find(([, wire]) => wire === message.frame)?.[0] ?? message.frame
@@ -208,13 +212,13 @@ function fromWire(message: WireItem): MissionItem {
   return {
     command,
     frame,
-    param1,
-    param2,
-    param3,
-    param4,
+    param1: shortest(param1),
+    param2: shortest(param2),
+    param3: shortest(param3),
+    param4: shortest(param4),
     lat: x / scale,
     lon: y / scale,
-    alt: z,
+    alt: shortest(z),
     autocontinue,
   }
 }
