@@ -126,7 +126,7 @@ test("the vehicle's own port is refused as a base", async () => {
     close()
     onCable.close()
   })
-  await app.page.evaluate(path => corvaneLive?.connect(`serial:${path}`), path)
+  await app.page.evaluate(path => corvaneLive?.connect("serial", { path }), path)
   const starting = app.page.evaluate(
     path => corvaneLive?.positioningAdapter.start({ kind: "serial", path, baud: 115_200 }),
     path,
