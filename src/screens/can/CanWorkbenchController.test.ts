@@ -65,7 +65,7 @@ test("the frames of a real bus give its nodes and their values", async () => {
   const frames = readTlog(gunzipSync(readFileSync("test/recordings/canBus.tlog.gz")))
   const isCanFrameOfVehicle = (frame: Uint8Array) => frame[5] === 1 && frame[7] === (386 & 255)
   for (const frame of frames.filter(isCanFrameOfVehicle)) vehicle.sayBytes(frame)
-  await pass(300)
+  await pass(600)
   expect(shown().bus.nodes.map(({ nodeId, name }) => [nodeId, name])).toEqual(
     recordedNodes.map(({ nodeId, name }) => [nodeId, name]),
   )
@@ -108,7 +108,7 @@ test("a walk that is begun anew takes no answer of the one before", async () => 
   const { vehicle, workbench, pass, node } = await readBus()
   vehicle.whenSaying("CAN_FRAME", { delayMs: 10 })
   await workbench.refresh(GPS)
-  await pass(300)
+  await pass(600)
   await workbench.refresh(GPS)
   await pass(7000)
   expect(names(node())).toEqual(RECORDED_NAMES)
@@ -271,7 +271,7 @@ test.each<[string, (bench: Bench) => unknown]>([
   gps.losesAnswer = () => true
   vehicle.whenSaying("COMMAND_ACK", { lose: true })
   await begin(bench)
-  await pass(300)
+  await pass(600)
   vehicle.hangUp()
   await pass(20_000)
   expect(shown()).toMatchObject({

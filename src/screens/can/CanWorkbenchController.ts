@@ -65,7 +65,7 @@ const AT_REST: State = { ...NOT_PENDING, error: "", notice: "", drafts: [] }
 const STOPPED = "CAN 转发已停止，MAVLink 连接保持。"
 export const CONNECTION_ENDED = "连接已结束。"
 /** Something on a bus changes with every frame. The screen learns of it at this pace. */
-const SHOWN_EVERY_MS = 250
+const SHOWN_EVERY_MS = 500
 
 export class CanWorkbenchController extends VehicleController<State, CanWorkbenchSnapshot, CanRuntime> {
   readonly #scheduler: Scheduler
