@@ -14,7 +14,8 @@ import {
 } from "./osdFonts/drawing.mjs"
 import { encodePng, layOut } from "./osdFonts/picture.mjs"
 
-const readData = name => JSON.parse(readFileSync(new URL(`../data/osd/${name}.json`, import.meta.url), "utf8"))
+const readData = name =>
+  JSON.parse(readFileSync(new URL(`../data/osd/${name}.json`, import.meta.url), "utf8"))
 const shapes = readData("shapes")
 const { symbols, inavGlyphs } = readData("symbols")
 
@@ -29,7 +30,10 @@ const ARROW_STEP_DEGREES = 22.5
 
 const characters = pen => [
   [" ".charCodeAt(0), []],
-  ...Object.entries(shapes.characters).map(([sign, strokes]) => [sign.charCodeAt(0), drawCharacter(strokes, pen)]),
+  ...Object.entries(shapes.characters).map(([sign, strokes]) => [
+    sign.charCodeAt(0),
+    drawCharacter(strokes, pen),
+  ]),
 ]
 
 const packedDigits = pen =>
@@ -61,14 +65,26 @@ function drawSymbol({ letters, lines, fill, rightOf }) {
 const font = (...lists) => new Map(lists.flat().reverse())
 
 const ardupilotFont = pen =>
-  font(arrows(ARDUPILOT, turn => turn), namedSymbols(ARDUPILOT), packedDigits(pen), characters(pen))
+  font(
+    arrows(ARDUPILOT, turn => turn),
+    namedSymbols(ARDUPILOT),
+    packedDigits(pen),
+    characters(pen),
+  )
 
 /** Each font's pixels, by its name. */
 export function drawOsdFonts() {
   const { font2: pen } = shapes.pens
-  const betaflight = font(characters(pen), arrows(BETAFLIGHT, turn => 180 - turn), namedSymbols(BETAFLIGHT))
+  const betaflight = font(
+    characters(pen),
+    arrows(BETAFLIGHT, turn => 180 - turn),
+    namedSymbols(BETAFLIGHT),
+  )
   const remap = inavGlyphs.flat()
-  const inav = font(characters(pen), [...ardupilotFont(pen)].reverse().map(([code, ink]) => [remap[code], ink]))
+  const inav = font(
+    characters(pen),
+    [...ardupilotFont(pen)].reverse().map(([code, ink]) => [remap[code], ink]),
+  )
   return new Map([
     ...Object.entries(shapes.pens).map(([name, own]) => [name, layOut(ardupilotFont(own), 256)]),
     ["betaflight", layOut(betaflight, 256)],

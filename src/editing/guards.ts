@@ -31,6 +31,8 @@ export const isVehicleThere = (snapshot: RuntimeSnapshot | undefined): boolean =
   isLinkUp(snapshot) && snapshot.vehicle !== undefined
 
 export const isCopter: VehicleTest = ({ vehicle }) => vehicle?.vehicle === "ArduCopter"
+export const isCopterOrPlane: VehicleTest = snapshot =>
+  isCopter(snapshot) || snapshot.vehicle?.vehicle === "ArduPlane"
 export const isDisarmed: VehicleTest = ({ vehicle }) => !vehicle?.armed
 export const isTableComplete: VehicleTest = ({ parameterStats }) => parameterStats.status === "complete"
 export const hasReferenceRelease: VehicleTest = vehicle => referenceRelease(vehicle) !== undefined

@@ -27,6 +27,9 @@ export function parametersById(vehicle: Table): ParameterMap {
   return map
 }
 
+/** A feature that was just switched on has its other parameters only in the next list. */
+export const READ_AGAIN_HINT = "请重新读取参数，以显示其余设置。"
+
 export const parameterValue = (vehicle: Table, id: string): number | undefined =>
   parametersById(vehicle).get(id)?.value
 

@@ -25,6 +25,7 @@ import { LogRecordingController } from "../screens/logs/LogRecordingController"
 import { readLogGpsTime } from "../screens/logs/logStartTime"
 import { MotorMixingController } from "../screens/motors/MotorMixingController"
 import { NetworkConfigurationController } from "../screens/network/NetworkConfigurationController"
+import { OsdConfigurationController } from "../screens/osd/OsdConfigurationController"
 import { OverviewController } from "../screens/overview/OverviewController"
 import { createParameterFileCodec } from "../screens/parameters/ParameterFileCodec"
 import { ParameterReadingController } from "../screens/parameters/ParameterReadingController"
@@ -37,6 +38,7 @@ import { scriptingHost } from "../screens/scripting/libraryStorage"
 import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { ServoConfigurationController } from "../screens/servos/ServoConfigurationController"
 import { TuningController } from "../screens/tuning/TuningController"
+import { VtxConfigurationController } from "../screens/vtx/VtxConfigurationController"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { reconnectAfterReboot } from "./connection/reconnectAfterReboot"
 import { logDownloads, recordingFiles } from "./files"
@@ -45,20 +47,6 @@ import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 /** What every controller has. A place keeps this type until its controller is built. */
 type VehicleController<Snapshot = unknown> = PageController<Snapshot, ArduPilotRuntime>
 type ExpertController = VehicleController & ExpertSwitch
-
-/** All that the video transmitter's controller sees of the vehicle. */
-export type VtxRuntimePort = Pick<
-  ArduPilotRuntime,
-  | "parameterRangeConfirmationAvailable"
-  | "getSnapshot"
-  | "subscribe"
-  | "setParameter"
-  | "downloadRemoteFile"
-  | "writeVtxTable"
-> & {
-  /** Reads the parameter table anew, and fails when that fails. */
-  readonly refreshParameters: () => Promise<void>
-}
 
 export type Controllers = {
   // Motors, outputs, tuning
@@ -92,8 +80,8 @@ export type Controllers = {
   readonly networkConfiguration: NetworkConfigurationController
   readonly linkSecurity: LinkSecurityController
   readonly canWorkbench: CanWorkbenchController
-  readonly osdConfiguration?: VehicleController
-  readonly vtxConfiguration?: PageController<unknown, VtxRuntimePort>
+  readonly osdConfiguration: OsdConfigurationController
+  readonly vtxConfiguration: VtxConfigurationController
 
   // Flight planner and positioning
   readonly flightPlanner: FlightPlannerController
@@ -130,6 +118,8 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     calibration: new CalibrationController(browserScheduler, reconnectAfterReboot),
     firmware: firmware.session,
     firmwareFiles: firmware.files,
+    osdConfiguration: new OsdConfigurationController(browserScheduler),
+    vtxConfiguration: new VtxConfigurationController(),
     linkSecurity: new LinkSecurityController(),
     canWorkbench: new CanWorkbenchController(browserScheduler, confirmCanRange),
     positioning: positioningAdapter.session,

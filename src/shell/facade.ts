@@ -28,6 +28,8 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly plannerTools: typeof plannerTools
     readonly parameterTableFiles: { readonly save: (name: string, text: string) => void }
     readonly canFiles: typeof canFiles
+    /** Saves the OSD parameters that the vehicle holds as a file. */
+    readonly exportOsd: () => void
     readonly logFiles: typeof logFiles
     readonly scriptFiles: typeof scriptFiles
     readonly saveLogReview: (name: string, text: string) => void
@@ -52,6 +54,10 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     plannerTools,
     parameterTableFiles: { save: (name, text) => downloadTextFile(name, text, "text/plain") },
     canFiles,
+    exportOsd: () => {
+      const { name, text } = controllers.osdConfiguration.exportCurrent()
+      downloadTextFile(name, text, "text/plain")
+    },
     logFiles,
     scriptFiles,
     saveLogReview: downloadTextFile,

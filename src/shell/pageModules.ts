@@ -112,8 +112,21 @@ export const PAGE_MODULES: readonly PageModule[] = [
         savePicture: saveLogReviewImage,
       }),
   },
-  { name: "VTX 图传", global: "corvaneVtxUI", pages: ["vtx"] },
-  { name: "OSD 布局", global: "corvaneOsdUI", pages: ["osd"] },
+  {
+    name: "VTX 图传",
+    global: "corvaneVtxUI",
+    pages: ["vtx"],
+    load: async live => (await import("../screens/vtx/VtxScreen")).createVtxScreen(live.vtxConfiguration),
+  },
+  {
+    name: "OSD 布局",
+    global: "corvaneOsdUI",
+    pages: ["osd"],
+    load: async live => {
+      const { OsdLayoutPage } = await import("../screens/osd/OsdLayoutPage")
+      return new OsdLayoutPage(live.osdConfiguration, live.exportOsd)
+    },
+  },
   {
     name: "MAVFTP 文件",
     global: "corvaneFilesUI",

@@ -41,7 +41,10 @@ const polyline = (points, middleX = CELL_WIDTH / 2) =>
 function cutCorners(points, size) {
   const towards = (from, to) => {
     const share = Math.min(1, size / Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y)))
-    return { x: Math.round(from.x + (to.x - from.x) * share), y: Math.round(from.y + (to.y - from.y) * share) }
+    return {
+      x: Math.round(from.x + (to.x - from.x) * share),
+      y: Math.round(from.y + (to.y - from.y) * share),
+    }
   }
   return points.flatMap((point, at) =>
     point.isRound ? [towards(point, points[at - 1]), towards(point, points[at + 1])] : [point],
@@ -79,7 +82,9 @@ export function drawSmallLetters(text, alphabet) {
   return text.split(" ").flatMap((word, row, rows) => {
     const left = Math.floor((CELL_WIDTH - word.length * SMALL.advance + 1) / 2)
     const top = BASELINE - SMALL.height - (rows.length - 1 - row) * SMALL.lineHeight
-    return [...word].flatMap((letter, at) => shifted(bitmap(alphabet[letter]), left + at * SMALL.advance, top))
+    return [...word].flatMap((letter, at) =>
+      shifted(bitmap(alphabet[letter]), left + at * SMALL.advance, top),
+    )
   })
 }
 
@@ -93,7 +98,10 @@ export const drawAreas = text => parsePaths(text).flatMap(fill)
 /** `degrees` clockwise, around the cell's middle. */
 export function drawTurnedArea(text, degrees) {
   const [sin, cos] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)]
-  const turn = ({ x, y }) => ({ x: CELL_WIDTH / 2 + x * cos - y * sin, y: CELL_HEIGHT / 2 + x * sin + y * cos })
+  const turn = ({ x, y }) => ({
+    x: CELL_WIDTH / 2 + x * cos - y * sin,
+    y: CELL_HEIGHT / 2 + x * sin + y * cos,
+  })
   return parsePaths(text).flatMap(path => fill(path.map(turn)))
 }
 
@@ -106,5 +114,7 @@ function fill(corners) {
     }).length %
       2 ===
     1
-  return range(CELL_HEIGHT).flatMap(y => range(2 * CELL_WIDTH).flatMap(x => (isInside(x + 0.5, y + 0.5) ? [[x, y]] : [])))
+  return range(CELL_HEIGHT).flatMap(y =>
+    range(2 * CELL_WIDTH).flatMap(x => (isInside(x + 0.5, y + 0.5) ? [[x, y]] : [])),
+  )
 }

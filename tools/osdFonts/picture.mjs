@@ -15,7 +15,8 @@ export function layOut(glyphs, count) {
   for (const [code, ink] of glyphs) {
     const [left, top] = [(code % COLUMNS) * CELL_WIDTH, Math.floor(code / COLUMNS) * CELL_HEIGHT]
     const set = (x, y, colour) => {
-      if (x >= 0 && x < CELL_WIDTH && y >= 0 && y < CELL_HEIGHT) rows[(top + y) * (WIDTH + 1) + 1 + left + x] = colour
+      if (x >= 0 && x < CELL_WIDTH && y >= 0 && y < CELL_HEIGHT)
+        rows[(top + y) * (WIDTH + 1) + 1 + left + x] = colour
     }
     for (const [x, y] of ink) for (const [dx, dy] of AROUND) set(x + dx, y + dy, BLACK)
     for (const [x, y] of ink) set(x, y, WHITE)

@@ -40,7 +40,14 @@ import {
   osdParameterFile,
   withDrafts,
 } from "./osdFields"
-import { holds, inWriteOrder, type OsdCheckContext, planError, valueRefusal, withBitFlipped } from "./osdRules"
+import {
+  holds,
+  inWriteOrder,
+  type OsdCheckContext,
+  planError,
+  valueRefusal,
+  withBitFlipped,
+} from "./osdRules"
 import { type NameReader, readByName } from "./readByName"
 
 type State = EditingState & {
@@ -109,7 +116,8 @@ export class OsdConfigurationController extends EditingController<
   }
 
   moveElement(screen: number, elementId: string, x: number, y: number): void {
-    if (!LAYOUT_SCREENS.includes(screen) || !/^[A-Z0-9_]+$/.test(elementId)) throw new Error("无效 OSD 元素。")
+    if (!LAYOUT_SCREENS.includes(screen) || !/^[A-Z0-9_]+$/.test(elementId))
+      throw new Error("无效 OSD 元素。")
     const stem = `OSD${screen}_${elementId}`
     this.stageMany([
       { id: `${stem}_X`, value: x },
@@ -157,11 +165,13 @@ export class OsdConfigurationController extends EditingController<
       whenHeld: "skip",
       changedText: id => `${id} 已改变，停止剩余写入。`,
       mismatchText: id => `${id} 回读不一致。`,
-      onSending: ({ id }, done) => this.update({ progress: `写入并回读 ${id} · ${done + 1}/${items.length}` }),
+      onSending: ({ id }, done) =>
+        this.update({ progress: `写入并回读 ${id} · ${done + 1}/${items.length}` }),
       onConfirmed: settle,
       onSkipped: settle,
     })
-    if (outcome.end === "failed") this.update({ error: `已确认 ${confirmed} 项，剩余修改保留。${outcome.reason}` })
+    if (outcome.end === "failed")
+      this.update({ error: `已确认 ${confirmed} 项，剩余修改保留。${outcome.reason}` })
   }
 
   // ---- Reading
@@ -172,13 +182,18 @@ export class OsdConfigurationController extends EditingController<
     const { runtime, vehicle } = this
     const isWanted = (now = this.vehicle) =>
       guardText(READ_GUARD, now) === "" && this.#effectiveValue(`OSD${screen}_ENABLE`, now) === 1
-    const ids = runtime && !this.state.busy && isWanted(vehicle) ? osdScreenParameterIds(screen, referenceVersion(vehicle)) : []
+    const ids =
+      runtime && !this.state.busy && isWanted(vehicle)
+        ? osdScreenParameterIds(screen, referenceVersion(vehicle))
+        : []
     if (!runtime || ids.length === 0) return
 
     this.#requestedScreens.add(screen)
     this.update({ requestedIds: new Set([...this.state.requestedIds, ...ids]) })
     const { signal } = this.#reads
-    const task = this.#readQueue.then(() => readByName(ids, { runtime, scheduler: this.#scheduler, isWanted, signal }))
+    const task = this.#readQueue.then(() =>
+      readByName(ids, { runtime, scheduler: this.#scheduler, isWanted, signal }),
+    )
     this.#readQueue = task.catch(() => {})
     const isComplete = await task
     if (signal.aborted) return
@@ -241,7 +256,11 @@ export class OsdConfigurationController extends EditingController<
   }
 
   #context(vehicle: RuntimeSnapshot | undefined): OsdCheckContext {
-    return { table: this.#table(vehicle), version: referenceVersion(vehicle), allowOutOfRange: this.allowOutOfRange }
+    return {
+      table: this.#table(vehicle),
+      version: referenceVersion(vehicle),
+      allowOutOfRange: this.allowOutOfRange,
+    }
   }
 
   #ready(): RuntimeSnapshot {

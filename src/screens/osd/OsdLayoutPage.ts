@@ -20,7 +20,13 @@ import { type OsdChoices, type ShownScreen, shownScreen } from "./view/shownScre
 export class OsdLayoutPage implements PageView {
   readonly #osd: OsdConfigurationController
   readonly #screen: Screen
-  readonly #choices: OsdChoices = { screen: 1, search: "", selected: "", analogFormat: "pal", collapsed: new Set() }
+  readonly #choices: OsdChoices = {
+    screen: 1,
+    search: "",
+    selected: "",
+    analogFormat: "pal",
+    collapsed: new Set(),
+  }
   #drag: GlyphDrag | undefined
   #markup = html``
 
@@ -30,7 +36,8 @@ export class OsdLayoutPage implements PageView {
       // The end of a drag draws what has happened meanwhile.
       follow: [{ subscribe: redraw => osd.subscribe(() => this.#drag ?? redraw()) }],
       draw: () => {
-        if (!this.#drag) this.#markup = renderOsdPage(osd.getSnapshot(), this.#choices, this.#screen.failure())
+        if (!this.#drag)
+          this.#markup = renderOsdPage(osd.getSnapshot(), this.#choices, this.#screen.failure())
         return this.#markup
       },
       drawn: root => {
@@ -41,7 +48,8 @@ export class OsdLayoutPage implements PageView {
       shown: () => () => this.#endDrag(),
       on: { ...this.#glyphEvents(), ...this.#listEvents() },
       actions: {
-        "click [data-tab]": ({ dataset }) => Object.assign(this.#choices, { screen: Number(dataset.tab), search: "", selected: "" }),
+        "click [data-tab]": ({ dataset }) =>
+          Object.assign(this.#choices, { screen: Number(dataset.tab), search: "", selected: "" }),
         "change #osd-format": ({ value }) => {
           this.#choices.analogFormat = value === "ntsc" ? "ntsc" : "pal"
         },
@@ -131,6 +139,7 @@ export class OsdLayoutPage implements PageView {
   async #save(): Promise<void> {
     const planNow = () => this.#osd.getSnapshot().plan
     const lines = planNow().map(draft => `${draft.id}：${changeText(draft)}`)
-    if (await confirmPlan(this.#osd, this.#screen, { title: "确认 OSD 修改", lines, planNow })) await this.#osd.apply()
+    if (await confirmPlan(this.#osd, this.#screen, { title: "确认 OSD 修改", lines, planNow }))
+      await this.#osd.apply()
   }
 }

@@ -1,11 +1,17 @@
 // Everything that the display can show: its group, its names, and a sentence about it.
 
 export const OSD_ITEM_GROUPS: Readonly<Record<string, readonly string[]>> = Object.freeze({
-  电源: ids("BAT_VOLT BAT2_VLT CURRENT CURRENT2 BATUSED BAT2USED BATTBAR CELLVOLT AVGCELLV ACRVOLT RESTVOLT POWER EFF CLIMBEFF"),
-  飞行与姿态: ids("ALTITUDE ASPEED ASPD1 ASPD2 GSPEED VSPEED THROTTLE HEADING COMPASS HORIZON CRSSHAIR SIDEBARS PITCH ROLL WIND TER_HGT RNGF"),
+  电源: ids(
+    "BAT_VOLT BAT2_VLT CURRENT CURRENT2 BATUSED BAT2USED BATTBAR CELLVOLT AVGCELLV ACRVOLT RESTVOLT POWER EFF CLIMBEFF",
+  ),
+  飞行与姿态: ids(
+    "ALTITUDE ASPEED ASPD1 ASPD2 GSPEED VSPEED THROTTLE HEADING COMPASS HORIZON CRSSHAIR SIDEBARS PITCH ROLL WIND TER_HGT RNGF",
+  ),
   位置与导航: ids("SATS HDOP GPSLAT GPSLONG HOME HOMEDIR HOMEDIST WAYPOINT XTRACK DIST FENCE PLUSCODE"),
   遥控与图传: ids("RSSI RSSIDBM RC_LQ RC_SNR RC_PWR RC_ANT LINK_Q VTX_PWR"),
-  状态与传感器: ids("FLTMODE ARMING MESSAGE FLTIME CLK STATS CALLSIGN TEMP BTEMP ATEMP ESCTEMP ESCAMPS ESCRPM RPM"),
+  状态与传感器: ids(
+    "FLTMODE ARMING MESSAGE FLTIME CLK STATS CALLSIGN TEMP BTEMP ATEMP ESCTEMP ESCAMPS ESCRPM RPM",
+  ),
 })
 
 function ids(list: string): readonly string[] {
@@ -77,7 +83,12 @@ const ELEMENTS: readonly (readonly [id: string, english: string, label: string, 
   ["ROLL", "Roll angle", "横滚角", "以度数显示机身左右倾斜的角度。"],
   ["RPM", "Rotor speed", "转速", "显示转速传感器的读数。"],
   ["RSSIDBM", "Signal strength in dBm", "信号强度 dBm", "以 dBm 显示遥控信号强度。"],
-  ["SIDEBARS", "Side bars", "侧边刻度", "在两侧显示速度和高度刻度，间距与长度由 OSD_SB_H_OFS、OSD_SB_V_EXT 调整。"],
+  [
+    "SIDEBARS",
+    "Side bars",
+    "侧边刻度",
+    "在两侧显示速度和高度刻度，间距与长度由 OSD_SB_H_OFS、OSD_SB_V_EXT 调整。",
+  ],
   ["STATS", "Flight statistics", "统计", "显示最大速度、电流、高度、距家距离，以及总路程。"],
   ["TER_HGT", "Height above terrain", "距地形高度", "显示按地形数据算出的离地高度，低于 OSD_W_TERR 时闪烁。"],
   ["VTX_PWR", "Video transmitter power", "图传功率", "显示图传的发射功率。"],

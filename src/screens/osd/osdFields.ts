@@ -40,13 +40,15 @@ const sortedEntries = (table: ParameterMap, includes: (id: string) => boolean) =
 
 /** Costly: it looks up some 800 references. */
 export function listLiveFields(table: ParameterMap, version: string): OsdField[] {
-  return sortedEntries(table, id => isOsdParameterId(id) || OTHER_FIELDS.includes(id)).map(({ id, value }) => ({
-    id,
-    current: value,
-    value,
-    dirty: false,
-    meta: lookupOsdReference(id, version),
-  }))
+  return sortedEntries(table, id => isOsdParameterId(id) || OTHER_FIELDS.includes(id)).map(
+    ({ id, value }) => ({
+      id,
+      current: value,
+      value,
+      dirty: false,
+      meta: lookupOsdReference(id, version),
+    }),
+  )
 }
 
 export function withDrafts(fields: readonly OsdField[], drafts: Drafts): OsdField[] {
@@ -64,14 +66,18 @@ export function listScreens(fields: readonly OsdField[]): OsdScreenLayout[] {
     const elements = [...byEnding].flatMap(([ending, enabled]) => {
       const id = /^(.+)_EN$/.exec(ending)?.[1]
       if (!id) return []
-      return [{ id, enabled, x: byEnding.get(`${id}_X`), y: byEnding.get(`${id}_Y`), group: elementGroup(id) }]
+      return [
+        { id, enabled, x: byEnding.get(`${id}_X`), y: byEnding.get(`${id}_Y`), group: elementGroup(id) },
+      ]
     })
     return own.length > 0 ? [{ number, elements }] : []
   })
 }
 
 export function osdParameterFile(table: ParameterMap): OsdParameterFile {
-  const lines = sortedEntries(table, isOsdParameterId).map(({ id, value }) => `${id},${shortestValueText(value)}\n`)
+  const lines = sortedEntries(table, isOsdParameterId).map(
+    ({ id, value }) => `${id},${shortestValueText(value)}\n`,
+  )
   const text = `# OSD parameters read from flight controller; excludes unsaved drafts\n${lines.join("")}`
   return { name: "OSD-current.param", text, count: lines.length }
 }

@@ -54,7 +54,8 @@ export function planError(drafts: Drafts, context: OsdCheckContext): string {
   for (const { id, before, value } of drafts.values()) {
     const refusal = valueRefusal(id, value, context)
     if (refusal) return refusal
-    if (!holds(table, id, before) && !holds(table, id, value)) return `${id} 已被其他操作修改，请撤销草稿后重试。`
+    if (!holds(table, id, before) && !holds(table, id, value))
+      return `${id} 已被其他操作修改，请撤销草稿后重试。`
   }
   const concernsSwitching = [...drafts.keys()].some(id =>
     /^OSD(?:_SW_METHOD|_CHAN|[1-6]_(?:ENABLE|CHAN_MIN|CHAN_MAX))$/.test(id),

@@ -43,7 +43,10 @@ export function decodeOsdShorthand(bytes: Uint8Array): OsdShorthandTable {
   if (!hasValidCrc(bytes, startOf(count))) throw new OsdShorthandFormatError("OSD shorthand CRC mismatch.")
   const entries = Array.from({ length: count }, (_, at) => {
     const entry = bytes.subarray(startOf(at), startOf(at + 1))
-    return { from: decodeFixedAscii(entry.subarray(0, FROM_BYTES)), to: decodeFixedAscii(entry.subarray(FROM_BYTES)) }
+    return {
+      from: decodeFixedAscii(entry.subarray(0, FROM_BYTES)),
+      to: decodeFixedAscii(entry.subarray(FROM_BYTES)),
+    }
   })
   return { entries }
 }

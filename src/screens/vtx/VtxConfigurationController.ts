@@ -119,7 +119,8 @@ const NO_CHANGES = { drafts: NO_DRAFTS, imported: undefined, sourceValues: new M
 const UNKNOWN_OPTION = "未知的 VTX 选项。"
 
 const changedText = (id: string) => `${id} 在草稿期间发生变化，请撤销后重新编辑。`
-export const isEditableSource = (source: VtxTableSource): boolean => source === "ftp" || source === "parameters"
+export const isEditableSource = (source: VtxTableSource): boolean =>
+  source === "ftp" || source === "parameters"
 
 export class VtxConfigurationController extends EditingController<
   State,
@@ -433,7 +434,11 @@ const downloadTable = async (port: VtxConfigurationPort): Promise<VtxTable> =>
 /** Never fails: most firmware has no table of its own. */
 async function readTable(port: VtxConfigurationPort, vehicle: RuntimeSnapshot | undefined): Promise<Reading> {
   if (hasUserBands(vehicle))
-    return { source: "parameters", detected: undefined, readNote: "从飞控自定义频段参数与固件标准表组合读取。" }
+    return {
+      source: "parameters",
+      detected: undefined,
+      readNote: "从飞控自定义频段参数与固件标准表组合读取。",
+    }
   try {
     return { source: "ftp", detected: await downloadTable(port), readNote: "已从飞控读取兼容频段表。" }
   } catch (failure) {

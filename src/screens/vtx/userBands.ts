@@ -57,7 +57,9 @@ export function userBandValues(table: VtxTable): (readonly [id: string, value: n
   const slots = assignSlots(bandsNeedingSlot(table))
   return SLOTS.flatMap(({ placementId, channelIds }, slot) => {
     const band = slots[slot]
-    const channels = channelIds.map((id, at) => [id, band ? band.frequencies[at] || DISABLED : UNSET] as const)
+    const channels = channelIds.map(
+      (id, at) => [id, band ? band.frequencies[at] || DISABLED : UNSET] as const,
+    )
     return [[placementId, band?.place ?? ADDED] as const, ...channels]
   })
 }
@@ -72,7 +74,9 @@ function bandsNeedingSlot({ bands }: VtxTable): UserBand[] {
     if (place < 0) throw new Error(`频段 ${letter} 不能映射到固件的标准频段。`)
     if (matched.has(place)) throw new Error("重复的标准频段映射。")
     matched.add(place)
-    return sameItems(DEFAULT_VTX_BANDS[place]?.frequencies, frequencies) ? [] : [{ place, letter, frequencies }]
+    return sameItems(DEFAULT_VTX_BANDS[place]?.frequencies, frequencies)
+      ? []
+      : [{ place, letter, frequencies }]
   })
 }
 

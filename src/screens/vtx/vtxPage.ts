@@ -168,7 +168,9 @@ function pendingPane(vtx: Vtx): Content {
       ? current?.bands.find(band => band.letter === letter && band.isFactory === isFactory)
       : current?.bands[at]
   const cell = editableCell(counterpart, isLocked(vtx))
-  return imported && pane("pending", html`<h3>待写入频段表</h3>`, bandTable("待写入频段表", imported.table, cell))
+  return (
+    imported && pane("pending", html`<h3>待写入频段表</h3>`, bandTable("待写入频段表", imported.table, cell))
+  )
 }
 
 function mappedTable({ source, imported, preview }: Vtx): Content {
@@ -181,7 +183,10 @@ function mappedTable({ source, imported, preview }: Vtx): Content {
 }
 
 function settingsCard(vtx: Vtx): Markup {
-  const bands = [...(fieldOf(vtx, "VTX_BAND")?.meta?.options ?? []), ...(vtx.userBands ? USER_BAND_OPTIONS : [])]
+  const bands = [
+    ...(fieldOf(vtx, "VTX_BAND")?.meta?.options ?? []),
+    ...(vtx.userBands ? USER_BAND_OPTIONS : []),
+  ]
   const aside = html`<span class="vtx-step">02 / 状态与模式</span>`
   return card(
     { title: "图传工作设置", icon: "sliders", aside, className: "vtx", attributes: { id: "vtx-settings" } },
@@ -214,7 +219,10 @@ function settingRow(vtx: Vtx, id: string, options?: readonly ParameterOption[]):
   const title = fieldLabel(id)
   if (!field && options) {
     const control = { id: `param-${id}`, disabled: true }
-    return fieldRow({ label: title, code: id, for: control.id }, selectField([{ value: "", label: "固件未提供" }], control))
+    return fieldRow(
+      { label: title, code: id, for: control.id },
+      selectField([{ value: "", label: "固件未提供" }], control),
+    )
   }
   return parameterRow({
     id,

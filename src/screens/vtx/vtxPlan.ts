@@ -52,7 +52,8 @@ export function planVtxWrites(input: VtxPlanInput): VtxPlan {
       for (const [id, value] of userBandValues(imported.table)) values.set(id, value)
       preview = parameterTable(planned)
     } else if (imported) throw new Error("飞控未提供可写频段表；可预览导入内容，不能写入。")
-    if (imported && input.includePower) for (const [id, value] of powerValues(imported.powers)) values.set(id, value)
+    if (imported && input.includePower)
+      for (const [id, value] of powerValues(imported.powers)) values.set(id, value)
     for (const [id, value] of values) {
       input.validate(id, value)
       if (value === live(id)) values.delete(id)
@@ -67,16 +68,23 @@ export function planVtxWrites(input: VtxPlanInput): VtxPlan {
 }
 
 function powerValues(powers: readonly VtxImportedPower[]): (readonly [id: string, value: number])[] {
-  if (powers.length > VTX_POWER_TABLE_PARAMETERS.length) throw new Error("飞控最多保存 6 个功率槽，不能截断导入。")
+  if (powers.length > VTX_POWER_TABLE_PARAMETERS.length)
+    throw new Error("飞控最多保存 6 个功率槽，不能截断导入。")
   if (powers.some(power => power.milliwatts === undefined))
     throw new Error("请为每个导入功率确认 mW 数值，或取消导入功率。")
   return [
-    ...VTX_POWER_TABLE_PARAMETERS.map((id, slot) => [id, powers[slot]?.milliwatts ?? UNUSED_POWER_SLOT] as const),
+    ...VTX_POWER_TABLE_PARAMETERS.map(
+      (id, slot) => [id, powers[slot]?.milliwatts ?? UNUSED_POWER_SLOT] as const,
+    ),
     ["VTX_PWRTBL_EN", 1],
   ]
 }
 
-function checkChannel(table: VtxTable | undefined, band: number | undefined, channel: number | undefined): void {
+function checkChannel(
+  table: VtxTable | undefined,
+  band: number | undefined,
+  channel: number | undefined,
+): void {
   if (!table || band === undefined || channel === undefined) return
   if (!table.bands[band]?.frequencies[channel]) throw new Error("所选频段与频道未启用，请选择有效频道。")
 }

@@ -2,7 +2,8 @@
 // when it ends.
 import { callSafely } from "../../basics/ListenerSet"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import type { Controllers, VtxRuntimePort } from "../controllers"
+import type { VtxConfigurationPort } from "../../screens/vtx/VtxConfigurationController"
+import type { Controllers } from "../controllers"
 
 /** A controller may look at what another one before it has already heard. */
 const ATTACHED = [
@@ -70,7 +71,7 @@ export function attachControllers(
 ): void {
   for (const name of ATTACHED) {
     if (name === "firmware") controllers.firmware.attach(runtime, usbConnected)
-    else if (name === "vtxConfiguration") controllers[name]?.attach(vtxPort(runtime, controllers))
+    else if (name === "vtxConfiguration") controllers[name].attach(vtxPort(runtime, controllers))
     else controllers[name]?.attach(runtime)
   }
 }
@@ -80,7 +81,7 @@ export function detachControllers(controllers: Controllers): void {
   for (const name of DETACHED) callSafely(() => controllers[name]?.detach(), undefined)
 }
 
-function vtxPort(runtime: ArduPilotRuntime, { parameterReading }: Controllers): VtxRuntimePort {
+function vtxPort(runtime: ArduPilotRuntime, { parameterReading }: Controllers): VtxConfigurationPort {
   return {
     get parameterRangeConfirmationAvailable() {
       return runtime.parameterRangeConfirmationAvailable

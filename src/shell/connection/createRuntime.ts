@@ -18,6 +18,8 @@ import { WebSocketTransport } from "../../runtime/links/WebSocketTransport"
 import { WebUsbSerialTransport } from "../../runtime/links/WebUsbSerialTransport"
 import { CanBusService } from "../../screens/can/bus/CanBusService"
 import { CanDiscovery } from "../../screens/can/bus/CanDiscovery"
+import { createOsdDomain } from "../../screens/osd/OsdDomain"
+import { createVtxDomain } from "../../screens/vtx/VtxDomain"
 import { createDemoTransport } from "../../simulator/demoTransport"
 import { demoMotionEnabled, readDemoParamOverrides } from "./demoSwitches"
 import { parseTcpTarget, parseUdpTarget } from "./linkTargets"
@@ -45,6 +47,8 @@ const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
 const services: Partial<VehicleServiceMakers> = {
   canBusService: host => new CanBusService(host),
   canDiscovery: host => new CanDiscovery(host),
+  osdDomain: createOsdDomain,
+  vtxDomain: createVtxDomain,
 }
 
 /** For as long as the page lives. A vehicle takes a time that it has seen before for a replay. */

@@ -9,6 +9,7 @@ import { LogServerClient } from "../../runtime/logServer/LogServerClient"
 import { LogServerSettingsStore } from "../../runtime/logServer/LogServerSettingsStore"
 import { MspClient } from "../../runtime/msp/MspClient"
 import { DEFAULT_MSP_HOST } from "../../runtime/msp/MspHost"
+import { createOsdPreviewStore } from "../../screens/osd/preview/previewStore"
 import { createAutotunePersistence } from "../../screens/tuning/library/autotunePersistence"
 import { downloadBinaryFile, downloadTextFile } from "../../ui/download"
 import { type AssistantSettings, loadAssistantSettings, saveAssistantSettings } from "../assistantSettings"
@@ -36,6 +37,7 @@ export function createBrowserPlatform() {
     browserScheduler,
     browserPersistence,
     autotunePersistence: createAutotunePersistence(browserPersistence),
+    osdPreview: createOsdPreviewStore(browserPersistence),
     browserLibraryWorkflowHost: {
       clock: { ...libraryClock, nextId: nextLibraryId },
       persistence: browserPersistence,

@@ -1,6 +1,6 @@
 // Two small binary files that a vehicle with a video transmitter and an on-screen display keeps: the bands
 // of the transmitter, and shorter words for long messages. Both end with a checksum of what stands before it.
-import { crc32 } from "../../protocol/crc32"
+import { encodeFixedAscii, littleEndian16, withCrc } from "../../parameters/blobFiles"
 
 const BANDS: readonly (readonly [name: string, letter: string, frequenciesMhz: readonly number[]])[] = [
   ["Boscam A", "A", [5865, 5845, 5825, 5805, 5785, 5765, 5745, 5725]],
@@ -19,26 +19,18 @@ const FACTORY_BAND = 1
 
 export function buildDemoVtxTableFile(): Uint8Array {
   const bands = BANDS.flatMap(([name, letter, frequencies]) => [
-    ...text(name, 8),
-    ...text(letter, 1),
+    ...encodeFixedAscii(name, 8),
+    ...encodeFixedAscii(letter, 1),
     FACTORY_BAND,
-    ...frequencies.flatMap(mhz => [mhz & 0xff, mhz >> 8]),
+    ...frequencies.flatMap(littleEndian16),
   ])
-  return sealed([...text("TV", 2), VERSION_2, BANDS.length, 8, ...bands])
+  return withCrc([...encodeFixedAscii("TV", 2), VERSION_2, BANDS.length, 8, ...bands])
 }
 
 export function buildDemoOsdShorthandFile(): Uint8Array {
-  const entries = SHORTHANDS.flatMap(([from, to]) => [...text(from, 16), ...text(to, 10)])
-  return sealed([...text("OS", 2), 1, SHORTHANDS.length, ...entries])
-}
-
-/** ASCII, filled up with zeros. */
-function text(characters: string, length: number): number[] {
-  return Array.from({ length }, (_, at) => (at < characters.length ? characters.charCodeAt(at) : 0))
-}
-
-function sealed(content: readonly number[]): Uint8Array {
-  const file = Uint8Array.from([...content, 0, 0, 0, 0])
-  new DataView(file.buffer).setUint32(content.length, crc32(Uint8Array.from(content)), true)
-  return file
+  const entries = SHORTHANDS.flatMap(([from, to]) => [
+    ...encodeFixedAscii(from, 16),
+    ...encodeFixedAscii(to, 10),
+  ])
+  return withCrc([...encodeFixedAscii("OS", 2), 1, SHORTHANDS.length, ...entries])
 }

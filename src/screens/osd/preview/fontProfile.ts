@@ -40,7 +40,8 @@ export function resolveOsdFontProfile(settings: OsdFontSettings): OsdFontProfile
   const isOwnFont = backend === "bitmap" && font in OSD_FONT_NAMES
   const number = isOwnFont ? font : 0
   const labels = { ardupilot: OSD_FONT_NAMES[number] ?? "", betaflight: "Betaflight", inav: "INAV" }
-  const canPack = backend === "bitmap" || (backend === "displayport" && !hasBit(mspOptions, BETAFLIGHT_FONT_BIT))
+  const canPack =
+    backend === "bitmap" || (backend === "displayport" && !hasBit(mspOptions, BETAFLIGHT_FONT_BIT))
   return {
     backend,
     family,

@@ -19,7 +19,10 @@ const VIDEO_SYSTEMS = ["analog", "hdzero", "dji_o3"]
 
 export function createOsdPreviewStore({ available, storage }: StoragePort) {
   return {
-    deriveOsdPreviewKey({ connection, hardware: { board } }: Pick<RuntimeSnapshot, "connection" | "hardware">) {
+    deriveOsdPreviewKey({
+      connection,
+      hardware: { board },
+    }: Pick<RuntimeSnapshot, "connection" | "hardware">) {
       if (connection.kind !== "connected" || !board) return undefined
       const { uid, boardType, vendorId, productId } = board
       return KEY_PREFIX + (uid ? `uid:${uid}` : `board:${boardType}:${vendorId}:${productId}`)
@@ -28,7 +31,8 @@ export function createOsdPreviewStore({ available, storage }: StoragePort) {
     readStoredOsdPreview(key: string | undefined): OsdPreviewSetting | undefined {
       try {
         const stored: unknown = key && available() && JSON.parse(storage().getItem(key) ?? "null")
-        if (!isRecord(stored) || stored.version !== 1 || typeof stored.videoSystem !== "string") return undefined
+        if (!isRecord(stored) || stored.version !== 1 || typeof stored.videoSystem !== "string")
+          return undefined
         const analogSubMode = stored.analogSubMode === "pal" ? "pal" : "ntsc"
         return { version: 1, videoSystem: stored.videoSystem, analogSubMode }
       } catch {

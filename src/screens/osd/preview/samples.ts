@@ -20,7 +20,13 @@ export type Signs = OsdSymbolTable &
 
 type Units = Readonly<Record<Quantity, OsdSymbolName>>
 
-const METRIC: Units = { altitude: "ALT_M", distance: "M", speed: "KMH", climb: "MS", temperature: "DEGREES_C" }
+const METRIC: Units = {
+  altitude: "ALT_M",
+  distance: "M",
+  speed: "KMH",
+  climb: "MS",
+  temperature: "DEGREES_C",
+}
 /** By the value of OSD_UNITS: metric, imperial, SI, aviation. */
 const UNITS: readonly Units[] = [
   METRIC,

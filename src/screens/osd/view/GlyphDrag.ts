@@ -19,7 +19,12 @@ export function moveBy(shown: ShownScreen, id: string, columns: number, rows: nu
   if (!x || !y) return undefined
   const step = ({ value, meta }: OsdField, by: number, cells: number) =>
     clamp(Math.round(value + by), meta?.minimum ?? 0, Math.min(cells - 1, meta?.maximum ?? cells))
-  const move = { screen: shown.number, id, x: step(x, columns, shown.grid.cols), y: step(y, rows, shown.grid.rows) }
+  const move = {
+    screen: shown.number,
+    id,
+    x: step(x, columns, shown.grid.cols),
+    y: step(y, rows, shown.grid.rows),
+  }
   return move.x === x.value && move.y === y.value ? undefined : move
 }
 

@@ -7,12 +7,21 @@ import { isEditable, isOutside, type OsdChoices, type ShownScreen } from "./show
 export function elementList(shown: ShownScreen, choices: OsdChoices, canRead: boolean): Markup {
   const found = shown.elements.filter(element => matches(element, choices.search))
   const groups = [...new Set(found.map(({ group }) => group))].map(group =>
-    groupFold(shown, choices, group, found.filter(element => element.group === group)),
+    groupFold(
+      shown,
+      choices,
+      group,
+      found.filter(element => element.group === group),
+    ),
   )
   return card(
     {
       title: `页面 ${shown.number} · 显示元素 ${shown.elements.length}`,
-      aside: button("补读本页参数", { id: "osd-read", icon: "reload", disabled: !canRead || !shown.isEnabled }),
+      aside: button("补读本页参数", {
+        id: "osd-read",
+        icon: "reload",
+        disabled: !canRead || !shown.isEnabled,
+      }),
       className: "osd-elements",
       attributes: { "aria-label": "OSD 元素" },
     },
@@ -38,7 +47,12 @@ function whyEmpty({ isEnabled, elements }: ShownScreen): string {
 }
 
 /** A fold stays as the user left it, so a search gets folds of its own, which begin open. */
-function groupFold(shown: ShownScreen, choices: OsdChoices, group: string, elements: readonly OsdElementLayout[]): Markup {
+function groupFold(
+  shown: ShownScreen,
+  choices: OsdChoices,
+  group: string,
+  elements: readonly OsdElementLayout[],
+): Markup {
   const key = `${shown.number}:${group}`
   const fold = choices.search
     ? { "data-fold": key, open: true }

@@ -11,7 +11,15 @@ import inav from "../fonts/inav.png"
 import type { OsdElementPreview } from "../preview/elementPreview"
 import type { OsdAtlas } from "../preview/fontProfile"
 
-const OSD_ATLAS_IMAGES: Readonly<Record<OsdAtlas, string>> = { font0, font1, font2, font3, font4, betaflight, inav }
+const OSD_ATLAS_IMAGES: Readonly<Record<OsdAtlas, string>> = {
+  font0,
+  font1,
+  font2,
+  font3,
+  font4,
+  betaflight,
+  inav,
+}
 const ATLAS_COLUMNS = 16
 const CELL_WIDTH = 12
 const CELL_HEIGHT = 18
@@ -43,7 +51,8 @@ function paint(canvas: HTMLCanvasElement): void {
   }
   painted.set(canvas, painting)
   context.clearRect(0, 0, canvas.width, canvas.height)
-  const cell = (column: number, row: number) => [column * CELL_WIDTH, row * CELL_HEIGHT, CELL_WIDTH, CELL_HEIGHT] as const
+  const cell = (column: number, row: number) =>
+    [column * CELL_WIDTH, row * CELL_HEIGHT, CELL_WIDTH, CELL_HEIGHT] as const
   for (const [x, y, glyph] of cells)
     context.drawImage(image, ...cell(glyph % ATLAS_COLUMNS, Math.floor(glyph / ATLAS_COLUMNS)), ...cell(x, y))
 }

@@ -6,14 +6,18 @@ import { renderOsdElementPreview } from "../preview/elementPreview"
 import { glyphCanvas } from "./glyphPainter"
 import { isEditable, isOutside, type ShownScreen } from "./shownScreen"
 
-export function previewCard(shown: ShownScreen, screens: readonly OsdScreenLayout[], selected: string): Markup {
+export function previewCard(
+  shown: ShownScreen,
+  screens: readonly OsdScreenLayout[],
+  selected: string,
+): Markup {
   const { cols, rows, hd } = shown.grid
   const enabled = shown.elements.filter(element => element.enabled.value === 1)
   const inside = enabled.filter(element => !isOutside(element, shown.grid))
   const outside = enabled.filter(element => isOutside(element, shown.grid)).map(({ id }) => elementLabel(id))
   const { caption, tooltip } = describeOsdPreviewFont(shown)
   return html`
-    <section class="card" id="osd-preview">
+    <section class="card osd-preview" id="osd-preview">
       <header class="card-head">${screenTabs(shown, screens)} ${screenSwitch(shown)}</header>
       <div class="card-body stack">
         <div class="osd-canvas" role="group" aria-label="OSD 布局示意，数值为样例" data-hd="${String(hd)}" style="--cols:${cols};--rows:${rows}">
@@ -48,7 +52,11 @@ function screenSwitch(shown: ShownScreen): Markup {
   )}</div>`
 }
 
-function renderOsdGlyphButton(shown: ShownScreen, { id, x, y }: OsdElementLayout, isSelected: boolean): Content {
+function renderOsdGlyphButton(
+  shown: ShownScreen,
+  { id, x, y }: OsdElementLayout,
+  isSelected: boolean,
+): Content {
   const preview = renderOsdElementPreview(id, shown.profile, shown.field("OSD_UNITS")?.value)
   const { cells, left, top, width, height } = preview
   if (!x || !y || cells.length === 0) return undefined
@@ -66,7 +74,10 @@ function renderOsdGlyphButton(shown: ShownScreen, { id, x, y }: OsdElementLayout
   return html`<button type="button" class="osd-glyph"${attributes(button)}>${glyphCanvas(preview, shown.profile.atlas)}${handles}</button>`
 }
 
-function describeOsdPreviewFont({ number, profile, field }: ShownScreen): { caption: string; tooltip: string } {
+function describeOsdPreviewFont({ number, profile, field }: ShownScreen): {
+  caption: string
+  tooltip: string
+} {
   const { backend, family, label, referenceOnly, remoteFont } = profile
   if (backend === "bitmap") {
     const font = referenceOnly ? "本地未收录，使用 Clarity 回退示意" : label
@@ -79,6 +90,6 @@ function describeOsdPreviewFont({ number, profile, field }: ShownScreen): { capt
   const tooltip =
     backend === "displayport"
       ? `MSP DisplayPort：${name} 字符映射；图传字体槽 ${remoteFont}（OSD${number}_FONT）。预览使用示意字库，实际字形由图传/眼镜内的字库决定，OSD_FONT 不参与。`
-      : "MSP 遥测画面由外部设备绘制，使用 Betaflight 字符映射的示意字库。"
+      : "MSP 遥测画面由外部设备绘制，使用官方 Betaflight 字库示意。"
   return { caption: `${name} · 图传字库示意`, tooltip }
 }

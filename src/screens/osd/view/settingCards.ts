@@ -37,20 +37,29 @@ export function settingCards(shown: ShownScreen, fields: readonly OsdField[], ch
     shown.grid.hd ? rows(`OSD${shown.number}_TXT_RES`) : analogFormatRow(choices),
     rows("MSP_OPTIONS", "OSD_CHAN", "OSD_SW_METHOD", ...range(shown.number), "OSD_FONT", "OSD_OPTIONS"),
   ]
-  const rest = rows(...fields.map(({ id }) => id).filter(id => id.startsWith("OSD_") && !NOT_AMONG_THE_REST.test(id)))
+  const rest = rows(
+    ...fields.map(({ id }) => id).filter(id => id.startsWith("OSD_") && !NOT_AMONG_THE_REST.test(id)),
+  )
   const menus = rows(...MENU_SCREENS.flatMap(screen => [`OSD${screen}_ENABLE`, ...range(screen)]))
   const menuNote = "使用横滚俯仰控制上下左右, 右横滚3秒确认选择"
   return [
     card({ title: "布局与系统设置", icon: "sliders", attributes: { id: "osd-system" } }, fieldRows(system)),
-    rest.length > 0 && card({ title: "显示与告警设置", icon: "gauge", attributes: { id: "osd-rest" } }, fieldRows(rest)),
+    rest.length > 0 &&
+      card({ title: "显示与告警设置", icon: "gauge", attributes: { id: "osd-rest" } }, fieldRows(rest)),
     menus.length > 0 &&
-      card({ title: "OSD参数表", icon: "list", aside: menuNote, attributes: { id: "osd-menus" } }, fieldRows(menus)),
+      card(
+        { title: "OSD参数表", icon: "list", aside: menuNote, attributes: { id: "osd-menus" } },
+        fieldRows(menus),
+      ),
     html`<p>${externalLink("ArduPilot OSD 官方说明 ↗", DOCUMENTATION)}</p>`,
   ]
 }
 
 const analogFormatRow = ({ analogFormat }: OsdChoices): Markup =>
-  fieldRow({ label: "预览分辨率", for: "osd-format" }, selectField(ANALOG_FORMATS, { id: "osd-format", value: analogFormat }))
+  fieldRow(
+    { label: "预览分辨率", for: "osd-format" },
+    selectField(ANALOG_FORMATS, { id: "osd-format", value: analogFormat }),
+  )
 
 function renderOsdField(shown: ShownScreen, field: OsdField): Markup {
   const { id, value, meta, dirty } = field
@@ -82,9 +91,11 @@ function bitPanel({ id, value, meta }: OsdField, disabled: boolean): Markup {
     .filter(({ label }) => label.toLowerCase() !== "unused")
     .map(option => ({ bit: option.value, label: bitLabel(id, option), checked: hasBit(value, option.value) }))
   const chosen = bits.flatMap(({ label, checked }) => (checked ? label : [])).join("、")
-  const boxes = bits.map(({ bit, label, checked }) => checkBox(label, { "data-param": id, "data-bit": bit, checked, disabled }))
+  const boxes = bits.map(({ bit, label, checked }) =>
+    checkBox(label, { "data-param": id, "data-bit": bit, checked, disabled }),
+  )
   return html`
-    <details class="bitmask-menu" name="osd-bits" data-bits="${id}">
+    <details class="bitmask-menu" data-bits="${id}">
       <summary class="control" id="param-${id}" title="选择选项">${chosen || "未选择"}</summary>
       <div class="bitmask-list">${boxes}<p class="hint">当前值：${value}</p></div>
     </details>`

@@ -87,7 +87,9 @@ export function settingLabel({ id, meta }: OsdField): string {
 export function choiceLabel(id: string, { value, label }: ParameterOption): string {
   if (id === "OSD_TYPE" || id === "OSD_TYPE2") return OSD_TYPE_LABELS[value] ?? label
   if (id === "OSD_SW_METHOD") return OSD_SWITCH_METHOD_LABELS[value] ?? label
-  return id.endsWith("_TXT_RES") ? `${label} · ${OSD_TEXT_RESOLUTION_LABELS[value] ?? "设备自定义模式"}` : label
+  return id.endsWith("_TXT_RES")
+    ? `${label} · ${OSD_TEXT_RESOLUTION_LABELS[value] ?? "设备自定义模式"}`
+    : label
 }
 
 export function bitLabel(id: string, { value, label }: ParameterOption): string {

@@ -36,7 +36,8 @@ const HD_GRIDS: readonly OsdPreviewGrid[] = [
 const ANALOG_GRIDS = { pal: { cols: 30, rows: 16, hd: false }, ntsc: { cols: 30, rows: 13, hd: false } }
 
 export function shownScreen(osd: OsdConfigurationSnapshot, choices: OsdChoices): ShownScreen {
-  const { number = 1, elements = [] } = osd.screens.find(({ number }) => number === choices.screen) ?? osd.screens[0] ?? {}
+  const { number = 1, elements = [] } =
+    osd.screens.find(({ number }) => number === choices.screen) ?? osd.screens[0] ?? {}
   const fields = new Map(osd.fields.map(field => [field.id, field]))
   const value = (id: string) => fields.get(id)?.value
   const profile = resolveOsdFontProfile({

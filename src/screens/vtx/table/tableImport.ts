@@ -49,7 +49,8 @@ function readJsonExport(text: string) {
   const file = fieldsOf(JSON.parse(text))
   if (file.version !== "1.0") throw new Error("不支持的 Betaflight JSON 版本（需要 1.0）。")
   const { bands_list: bandList, powerlevels_list: powerList, ...declared } = fieldsOf(file.vtx_table)
-  if (!Array.isArray(bandList) || !Array.isArray(powerList)) throw new Error("缺少 Betaflight 频段或功率列表。")
+  if (!Array.isArray(bandList) || !Array.isArray(powerList))
+    throw new Error("缺少 Betaflight 频段或功率列表。")
   if ((declared.bands ?? bandList.length) !== bandList.length) throw new Error(BAND_COUNT_DIFFERS)
   if ((declared.powerlevels ?? powerList.length) !== powerList.length) throw new Error("功率声明数量不一致。")
   const bands = bandList.map(fieldsOf).map(({ name, letter, is_factory_band: isFactory, frequencies }) => {
@@ -83,7 +84,8 @@ function readCommandText(text: string): VtxTableImport {
   if (rows.some(channels => channels !== (counts.channels ?? rows[0])))
     throw new Error("频道数量不一致，不能截断或补零。")
   const { values = [], labels = [], powerLevels = values.length } = counts
-  if (values.length !== powerLevels || labels.length !== powerLevels) throw new Error("功率值和标签数量不一致。")
+  if (values.length !== powerLevels || labels.length !== powerLevels)
+    throw new Error("功率值和标签数量不一致。")
   const powers = values.map((raw, level) => parseImportedPowerLabel(raw, labels[level] ?? ""))
   return { table: parseVtxTableText(text).table, powers }
 }
@@ -92,7 +94,8 @@ function countCommand(counts: Counts, command: string, words: readonly string[])
   const first = Number(words[0])
   if (command === "bands") counts.bands = assertVtxInteger(first, 1, MAX_BANDS, "频段数量")
   else if (command === "channels") counts.channels = assertVtxInteger(first, 1, MAX_CHANNELS, "频道数量")
-  else if (command === "powerlevels") counts.powerLevels = assertVtxInteger(first, 0, MAX_POWER_LEVELS, "功率数量")
+  else if (command === "powerlevels")
+    counts.powerLevels = assertVtxInteger(first, 0, MAX_POWER_LEVELS, "功率数量")
   else if (command === "powervalues") counts.values = words.map(word => powerValue(Number(word)))
   else if (command === "powerlabels") counts.labels = words
   else if (command === "band") {

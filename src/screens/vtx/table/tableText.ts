@@ -77,7 +77,9 @@ function checkLimits(bands: readonly VtxBand[], channels: number, powerLevels: n
   if (channels > MAX_CHANNELS)
     throw new VtxTableFormatError(`Too many channels (${channels}); the maximum is ${MAX_CHANNELS}.`)
   if (powerLevels > MAX_POWER_LEVELS)
-    throw new VtxTableFormatError(`Too many power levels (${powerLevels}); the maximum is ${MAX_POWER_LEVELS}.`)
+    throw new VtxTableFormatError(
+      `Too many power levels (${powerLevels}); the maximum is ${MAX_POWER_LEVELS}.`,
+    )
   const long = bands.find(({ name }) => name.length > BAND_NAME_LENGTH)
   if (long) throw new VtxTableFormatError(`Band name "${long.name}" exceeds ${BAND_NAME_LENGTH} characters.`)
 }

@@ -11,7 +11,8 @@ type UncheckedTable = {
 }
 
 export function assertVtxInteger(value: unknown, minimum: number, maximum: number, label: string): number {
-  if (typeof value === "number" && Number.isInteger(value) && value >= minimum && value <= maximum) return value
+  if (typeof value === "number" && Number.isInteger(value) && value >= minimum && value <= maximum)
+    return value
   throw new Error(`${label}：数值或范围无效。`)
 }
 
