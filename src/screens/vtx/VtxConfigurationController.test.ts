@@ -118,6 +118,8 @@ test("an import keeps band Y in its slot, and fills the power table before it is
 const CREATE = 6
 const TERMINATE = 1
 
+const arm = ({ vehicle }: Bench) => vehicle.say("HEARTBEAT", { type: 2, autopilot: 3, base_mode: 209 })
+
 /** The mishap begins when the upload does. */
 const duringUpload = (mishap: (bench: Bench) => void) => (bench: Bench) =>
   bench.vehicle.whenHearing("FILE_TRANSFER_PROTOCOL", {
@@ -165,12 +167,8 @@ test.each<[string, (bench: Bench) => void, number, RegExp]>([
     0,
     /^频段表回读不一致，请重新读取确认。$/,
   ],
-  [
-    "arming",
-    duringUpload(({ vehicle }) => vehicle.say("HEARTBEAT", { type: 2, autopilot: 3, base_mode: 209 })),
-    0,
-    /^已确认 1 项；其余未完成。飞控已解锁，配置暂不可修改。$/,
-  ],
+  ["arming", duringUpload(arm), 0, /^已确认 1 项；其余未完成。飞控已解锁，配置暂不可修改。$/],
+  ["arming during the comparison", arm, 0, /^飞控已解锁，配置暂不可修改。$/],
   ["a lost echo", ({ vehicle }) => loseEcho(vehicle), 1, /^已确认 1 项；其余未完成。./],
   ["a lost link", duringUpload(({ vehicle }) => vehicle.hangUp()), 0, /^$/],
 ])("%s ends the writing", async (name, mishap, sent, error) => {
