@@ -200,6 +200,8 @@ export type LiveVerification = {
   readonly accelSensor: SensorHealth
   readonly magSensor: SensorHealth
   readonly gpsSensor: SensorHealth
+  /** Present but not healthy: the transmitter is off, or the throttle is below its failsafe value. */
+  readonly receiverSensor: SensorHealth
   /** The program itself feeds the vehicle a position, for a calibration indoors. */
   readonly fakeGpsActive: boolean
   readonly opticalFlow: OpticalFlowTelemetry

@@ -23,6 +23,7 @@ import { InspectorController } from "../screens/inspector/InspectorController"
 import { LinkSecurityController } from "../screens/linkSecurity/LinkSecurityController"
 import { LogRecordingController } from "../screens/logs/LogRecordingController"
 import { readLogGpsTime } from "../screens/logs/logStartTime"
+import { FlightModesController } from "../screens/modes/FlightModesController"
 import { MotorMixingController } from "../screens/motors/MotorMixingController"
 import { NetworkConfigurationController } from "../screens/network/NetworkConfigurationController"
 import { OsdConfigurationController } from "../screens/osd/OsdConfigurationController"
@@ -34,6 +35,7 @@ import { FlightPlannerController } from "../screens/planner/FlightPlannerControl
 import { SerialConfigurationController } from "../screens/ports/SerialConfigurationController"
 import { createPositioningAdapter, type PositioningAdapter } from "../screens/positioning/PositioningAdapter"
 import type { PositioningController } from "../screens/positioning/PositioningController"
+import { ReceiverController } from "../screens/receiver/ReceiverController"
 import { scriptingHost } from "../screens/scripting/libraryStorage"
 import { ScriptingController } from "../screens/scripting/ScriptingController"
 import { ServoConfigurationController } from "../screens/servos/ServoConfigurationController"
@@ -57,8 +59,8 @@ export type Controllers = {
   readonly noiseTuning: TuningController
 
   // Receiver, flight modes, battery, failsafe
-  readonly receiver?: ExpertController
-  readonly flightModes?: ExpertController
+  readonly receiver: ReceiverController
+  readonly flightModes: FlightModesController
   readonly batteryConfiguration: BatteryConfigurationController
   readonly failsafe: FailsafeController
 
@@ -113,6 +115,8 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     serialConfiguration: new SerialConfigurationController(),
     networkConfiguration: new NetworkConfigurationController(),
     batteryConfiguration: new BatteryConfigurationController(browserScheduler),
+    receiver: new ReceiverController(browserScheduler),
+    flightModes: new FlightModesController(browserScheduler),
     failsafe: new FailsafeController(),
     flightController: new FlightControllerSettingsController(),
     calibration: new CalibrationController(browserScheduler, reconnectAfterReboot),

@@ -190,8 +190,20 @@ export const PAGE_MODULES: readonly PageModule[] = [
       })
     },
   },
-  { name: "接收机", global: "corvaneReceiverUI", pages: ["receiver"] },
-  { name: "飞行模式", global: "corvaneFlightModesUI", pages: ["modes"] },
+  {
+    name: "接收机",
+    global: "corvaneReceiverUI",
+    pages: ["receiver"],
+    load: async live =>
+      (await import("../screens/receiver/ReceiverScreen")).createReceiverScreen(live.receiver),
+  },
+  {
+    name: "飞行模式",
+    global: "corvaneFlightModesUI",
+    pages: ["modes"],
+    load: async live =>
+      (await import("../screens/modes/FlightModesScreen")).createFlightModesScreen(live.flightModes),
+  },
   {
     name: "失控保护",
     global: "corvaneFailsafeUI",

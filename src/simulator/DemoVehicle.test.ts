@@ -86,6 +86,8 @@ test.each<[string, number, number[], string[]]>([
     [0, 0, 0, 0, 1, 1],
     ["ack 0", "CompassMot calibration started.", "CompassMot: raise throttle to 50-75%."],
   ],
+  ["the begin of a radio calibration", 241, [0, 0, 0, 1], ["ack 3"]],
+  ["its end", 241, [0], ["ack 3"]],
   ["an order that scripting doesn't know", 42701, [0], ["ack 2", "Scripting stopped"]],
   ["a request for its version", 512, [IDS.AUTOPILOT_VERSION], ["ack 0", "AUTOPILOT_VERSION"]],
   ["a request for a message that it has", 512, [IDS.HOME_POSITION], ["ack 0", "HOME_POSITION"]],

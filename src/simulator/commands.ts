@@ -116,6 +116,9 @@ function calibrate({ params, acknowledge, postures }: CommandContext): Reply[] {
       [111, notice("CompassMot calibration started.")],
       [112, notice("CompassMot: raise throttle to 50-75%.")],
     ]
+  // The fourth parameter begins and ends a radio calibration. An autopilot obeys, and answers that it doesn't.
+  if (params.every((value, index) => index === 3 || value === 0))
+    return [[121, acknowledge(MAV_RESULT.UNSUPPORTED)]]
   if (params[4] === 1) return [[101, acknowledge(ACCEPTED)], ...postures.start()]
   return params[4] === 2 ? [[120, acknowledge(ACCEPTED)]] : []
 }

@@ -19,6 +19,7 @@ export const EMPTY_LIVE_VERIFICATION: LiveVerification = {
   accelSensor: UNKNOWN_SENSOR,
   magSensor: UNKNOWN_SENSOR,
   gpsSensor: UNKNOWN_SENSOR,
+  receiverSensor: UNKNOWN_SENSOR,
   fakeGpsActive: false,
   opticalFlow: { verified: false },
   rangefinder: { verified: false },

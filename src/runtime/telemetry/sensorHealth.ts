@@ -9,6 +9,7 @@ const ACCEL_BIT = 1
 const MAG_BIT = 2
 const BARO_BIT = 3
 const GPS_BIT = 5
+const RECEIVER_BIT = 16
 
 export type SensorBit = { readonly present: boolean; readonly enabled: boolean; readonly healthy: boolean }
 
@@ -38,5 +39,6 @@ export function withSensorHealth(live: LiveVerification, status: SysStatus, nowM
     magSensor: judge(readSensorBit(status, MAG_BIT)),
     baroSensor: judge(readSensorBit(status, BARO_BIT)),
     gpsSensor: judge({ ...gps, present: gpsPresent }),
+    receiverSensor: judge(readSensorBit(status, RECEIVER_BIT)),
   }
 }

@@ -58,6 +58,8 @@ export type ChannelBarOptions = {
   readonly max?: number
   /** Thin lines, such as the trim or the ends that were reached. */
   readonly marks?: readonly number[]
+  /** Their tooltips, in the same order. */
+  readonly markTitles?: readonly string[]
   /** Beside the bar. The value in μs when absent, and nothing when empty. */
   readonly text?: string
 }
@@ -68,7 +70,8 @@ export function channelBar(pwm: number | undefined, options: ChannelBarOptions):
   const share = (value: number) => clamp((value - min) / (max - min || 1), 0, 1).toFixed(3)
   const meter = { "aria-label": label, "aria-valuemin": min, "aria-valuemax": max, "aria-valuenow": pwm }
   return html`<span class="channel-bar"><span class="channel-track" role="meter"${attributes(meter)}><i style="scale:${pwm === undefined ? 0 : share(pwm)} 1"></i>${marks.map(
-    mark => html`<u style="left:calc(${share(mark)} * 100%)"></u>`,
+    (mark, index) =>
+      html`<u style="left:calc(${share(mark)} * 100%)"${attributes({ title: options.markTitles?.[index] })}></u>`,
   )}</span>${text && html`<span class="channel-value">${text}</span>`}</span>`
 }
 
