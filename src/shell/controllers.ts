@@ -2,14 +2,11 @@
 // services that several of them share.
 //
 // To add a controller, give its place in `Controllers` its own type and build it in `createControllers`.
-// Places without a line there are not built yet; whoever reads them finds them missing.
-import type { ExpertSwitch, PageController } from "../contracts/pages"
 import { createFirmwareWorkflow } from "../firmware/createFirmwareWorkflow"
 import type { FirmwareFiles } from "../firmware/FirmwareFiles"
 import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdateController"
 import { LogReviewController } from "../logreview/screen/LogReviewController"
 import { createAbortHandle } from "../parameters/abort"
-import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { BatteryConfigurationController } from "../screens/battery/BatteryConfigurationController"
@@ -45,10 +42,6 @@ import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { reconnectAfterReboot } from "./connection/reconnectAfterReboot"
 import { logDownloads, recordingFiles } from "./files"
 import { createBrowserPlatform } from "./platform/createBrowserPlatform"
-
-/** What every controller has. A place keeps this type until its controller is built. */
-type VehicleController<Snapshot = unknown> = PageController<Snapshot, ArduPilotRuntime>
-type ExpertController = VehicleController & ExpertSwitch
 
 export type Controllers = {
   // Motors, outputs, tuning

@@ -160,7 +160,9 @@ export class FlightModesController extends EditingController<EditingState, Fligh
 
   protected override onTurnEnded(why: TurnEnd): EditingState {
     this.#heard = undefined
-    return why !== "detached" && this.state.busy ? INTERRUPTED : AT_REST
+    // A write may have heard of a lost link first.
+    const wasWriting = this.state.busy || this.state.error === INTERRUPTED.error
+    return wasWriting && why !== "detached" ? INTERRUPTED : AT_REST
   }
 
   protected override onLinkDown(): void {
@@ -195,7 +197,11 @@ export class FlightModesController extends EditingController<EditingState, Fligh
     })
     const count = outcome.confirmed.length
     if (outcome.end === "failed")
-      this.update({ error: `已确认 ${count} / ${items.length} 项；${outcome.reason}` })
+      this.update(
+        isLinkUp(this.vehicle)
+          ? { error: `已确认 ${count} / ${items.length} 项；${outcome.reason}` }
+          : INTERRUPTED,
+      )
     if (outcome.end === "done")
       this.update({ note: count > 0 ? `已写入并回读确认 ${count} 项。` : "配置与飞控当前值一致。" })
   }

@@ -16,27 +16,28 @@ const LIFT_REPEATS = 3
 export class ArmingBlock {
   /** A repeat of an earlier lift must never lift a newer block. */
   readonly #orders = new Turns()
-  #mayHold = false
-
   /** From the moment at which it is asked for until its end is answered: an answer can be lost, too. */
-  get mayHold(): boolean {
-    return this.#mayHold
-  }
+  #mayHold = false
+  #lifting: Promise<number | undefined> | undefined
 
   /** Whether the vehicle has confirmed it. */
   async engage(runtime: CommandingRuntime): Promise<boolean> {
-    this.#orders.begin()
+    const isCurrent = this.#orders.begin()
+    // Answers name only the command: that to a lift must not pass for this one's.
+    await this.#lifting
+    if (!isCurrent()) return false
     this.#mayHold = true
     const result = await tell(runtime, 1, BLOCK_TIMEOUT_MS)
     // An autopilot obeys, and answers that it doesn't know the command.
     return result === MAV_RESULT.ACCEPTED || result === MAV_RESULT.UNSUPPORTED
   }
 
-  /** Sends before its first wait. False when the vehicle has never answered. */
+  /** Sends before its first wait, if there is anything to lift. False when the vehicle has never answered. */
   async lift(runtime: CommandingRuntime, { parting = false } = {}): Promise<boolean> {
     const isCurrent = this.#orders.begin()
     for (let attempt = 0; attempt <= LIFT_REPEATS && this.#mayHold; attempt++) {
-      const result = await tell(runtime, 0, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS)
+      this.#lifting = tell(runtime, 0, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS)
+      const result = await this.#lifting
       if (!isCurrent()) return true
       if (result !== undefined) this.#mayHold = false
     }

@@ -251,9 +251,12 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   protected override onTurnEnded(why: TurnEnd): State {
     this.#heard = undefined
     if (why === "detached") return FRESH_STATE
-    const stopped = why === "link-lost" ? "请先连接飞控。" : "接收机参数已变化，请重新采集。"
-    const error = this.state.busy ? WRITE_INTERRUPTED : this.state.wizard ? stopped + CAPTURE_STOPPED : ""
-    return { ...FRESH_STATE, error }
+    const { busy, wizard, error } = this.state
+    if (busy) return { ...FRESH_STATE, error: WRITE_INTERRUPTED }
+    // A write may have heard of a lost link first.
+    if (!wizard) return { ...FRESH_STATE, error: why === "link-lost" ? error : "" }
+    const reason = why === "link-lost" ? "请先连接飞控。" : "接收机参数已变化，请重新采集。"
+    return { ...FRESH_STATE, error: reason + CAPTURE_STOPPED }
   }
 
   protected override onLinkDown(): void {
@@ -263,7 +266,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   }
 
   protected override lastWords(runtime: Runtime): Promise<unknown> | undefined {
-    return this.#armingBlock.mayHold ? this.#armingBlock.lift(runtime, { parting: true }) : undefined
+    return this.#armingBlock.lift(runtime, { parting: true })
   }
 
   // ---- The life of a wizard
@@ -374,8 +377,10 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
     })
     if (outcome.end === "overtaken") return
     const count = outcome.confirmed.length
-    if (outcome.end === "failed")
-      return this.#closeWizard({ error: `已确认 ${count} / ${items.length} 项；${outcome.reason}` })
+    if (outcome.end === "failed") {
+      const error = `已确认 ${count} / ${items.length} 项；${outcome.reason}`
+      return this.#closeWizard({ error: isVehicleThere(this.vehicle) ? error : WRITE_INTERRUPTED })
+    }
     const reboot = items.some(({ id }) => id.startsWith("RCMAP_")) ? "通道映射需重启飞控后生效。" : ""
     this.#closeWizard({ note: `已写入并回读确认 ${count} 项。${reboot}${this.state.trimWarning}` })
   }
