@@ -7,7 +7,7 @@ import type { ReceiverSnapshot, ShownWizard } from "./receiverSnapshot"
 
 type Step = { readonly heading: string; readonly text: string; readonly next?: string }
 
-const MAPPING_STEPS = ["准备", "横滚", "俯仰", "油门", "偏航", "确认"]
+const MAPPING_STEPS = ["横滚", "俯仰", "油门", "偏航"]
 const CALIBRATION_STEPS = ["准备", "采集", "确认"]
 
 export function wizardCard(receiver: ReceiverSnapshot): Content {
@@ -50,8 +50,7 @@ export function holdProgress({ wizard, throttle }: ReceiverSnapshot): Content {
 }
 
 function steps(wizard: ShownWizard): Markup {
-  if (wizard.kind === "mapping")
-    return wizardSteps(MAPPING_STEPS, wizard.phase === "rest" ? 0 : wizard.step + 1)
+  if (wizard.kind === "mapping") return wizardSteps(MAPPING_STEPS, wizard.step)
   return wizardSteps(CALIBRATION_STEPS, ["prepare", "capture", "review"].indexOf(wizard.phase))
 }
 
