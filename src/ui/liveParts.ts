@@ -4,10 +4,10 @@
 //   draw: () => html`<td>${livePart("rpm")}</td>`,
 //   drawn: root => drawLiveParts(root, live()),        live = () => ({ rpm: html`${motor.rpm()}` })
 //   shown: root => keepLive(root, live),
-import { attributes, html, type Markup } from "./html"
+import { attributes, type Content, html, type Markup } from "./html"
 import { corvanePatchHTML } from "./patch"
 
-export type LiveContents = Readonly<Record<string, Markup>>
+export type LiveContents = Readonly<Record<string, Content>>
 
 const PERIOD_MS = 100
 
@@ -16,7 +16,7 @@ export const livePart = (name: string, className?: string): Markup =>
 
 export function drawLiveParts(root: HTMLElement, contents: LiveContents): void {
   for (const part of root.querySelectorAll<HTMLElement>("[data-live-part]"))
-    corvanePatchHTML(part, contents[part.dataset.livePart ?? ""] ?? "")
+    corvanePatchHTML(part, html`${contents[part.dataset.livePart ?? ""]}`)
 }
 
 /** By the clock, not by messages: so a value also grows old when nothing comes. Answers what ends it. */

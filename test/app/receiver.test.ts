@@ -52,7 +52,7 @@ test("a calibration warns of a trim, which can be typed while the bars move; a p
   const { vehicle, transmitter } = await connect(copterWithRadio({ RC3_TRIM: 1000 }), "接收机")
   const moveAll = async (pwm: number) => {
     transmitter.move({ 1: pwm, 2: pwm, 3: pwm, 4: pwm })
-    await page.locator("#live-channel-4").getByText(`${pwm} μs`).waitFor()
+    await page.locator("[data-live-part=channel-4]").getByText(`${pwm} μs`).waitFor()
   }
   await moveAll(1010)
   await press("校准遥控器")

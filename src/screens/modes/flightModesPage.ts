@@ -13,12 +13,13 @@ import {
   dataTable,
   feedbackLine,
   html,
+  livePart,
   type Markup,
   notice,
   pageHead,
   selectField,
 } from "../../ui/kit"
-import { liveArea, receiverInputChip } from "../../ui/liveScreen"
+import { receiverInputChip } from "../../ui/liveScreen"
 import type { FlightModeChannelRow, FlightModesSnapshot } from "./FlightModesController"
 import type { FlightModeField } from "./flightModeSettings"
 import {
@@ -99,7 +100,7 @@ function armingCard(page: Page): Markup {
     disabled: isLocked || armChannel === 0,
   })
   return card(
-    { title: "解锁设置", icon: "lock", aside: liveArea("arming"), className: "modes-arming" },
+    { title: "解锁设置", icon: "lock", aside: livePart("arming"), className: "modes-arming" },
     html`
       <label class="only-heard" for="modes-${rudder.id}">摇杆解锁方式</label>${parameterList(page, rudder, rudderText)}
       <label for="modes-arm-channel">解锁通道</label>${channelList}
@@ -127,7 +128,7 @@ function slotCard(page: Page): Markup {
   const slots = page.slots.map(
     slot => html`
       <div class="modes-slot" data-row="${slot.position}">
-        <div>${liveArea(`slot-${slot.position}`)}<small class="hint">${slot.pwmLabel}</small></div>
+        <div>${livePart(`slot-${slot.position}`)}<small class="hint">${slot.pwmLabel}</small></div>
         ${parameterList(page, slot, modeText, { more: { "data-slot": slot.position } })}
       </div>`,
   )
@@ -137,7 +138,7 @@ function slotCard(page: Page): Markup {
       icon: "sliders",
       aside: html`<label for="modes-FLTMODE_CH">飞行模式通道</label>${channelList}`,
     },
-    html`<div class="modes-slots">${slots}</div>${liveArea("switch")}`,
+    html`<div class="modes-slots">${slots}</div>${livePart("switch")}`,
   )
 }
 
@@ -190,7 +191,7 @@ function functionCells(page: Page, row: FlightModeChannelRow): readonly Content[
   return [
     html`<span class="modes-channel">CH ${number}</span><small class="hint">${role}</small>`,
     html`<div class="modes-function">${list}<code>${row.function.id}</code></div>`,
-    liveArea(`channel-${number}`),
+    livePart(`channel-${number}`),
   ]
 }
 

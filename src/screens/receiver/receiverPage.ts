@@ -9,12 +9,13 @@ import {
   dataTable,
   feedbackLine,
   html,
+  livePart,
   type Markup,
   pageHead,
   selectField,
   textField,
 } from "../../ui/kit"
-import { liveArea, receiverInputChip } from "../../ui/liveScreen"
+import { receiverInputChip } from "../../ui/liveScreen"
 import { configurationCard, NOT_PROVIDED } from "./configurationCard"
 import {
   CHANNEL_FIELDS,
@@ -116,7 +117,7 @@ function channelCard({ rows, throttleDz, fresh }: ReceiverSnapshot, isLocked: bo
     key: String(row.number),
     cells: [
       `CH ${row.number}`,
-      liveArea(`channel-${row.number}`),
+      livePart(`channel-${row.number}`),
       ...CHANNEL_FIELDS.map(name => channelField(row, name, isLocked)),
     ],
   }))

@@ -1,6 +1,15 @@
 // The open wizard: what to do now, how far the hold has come, and at last what would be written.
-import { button, type Content, card, changeList, html, type Markup, notice, wizardSteps } from "../../ui/kit"
-import { liveArea } from "../../ui/liveScreen"
+import {
+  button,
+  type Content,
+  card,
+  changeList,
+  html,
+  livePart,
+  type Markup,
+  notice,
+  wizardSteps,
+} from "../../ui/kit"
 import { acceptsLowEnd, HOLD_MS, type RcMappingWizard } from "./mappingWizard"
 import { isThrottleCentred } from "./receiverReference"
 import type { ReceiverSnapshot, ShownWizard } from "./receiverSnapshot"
@@ -27,7 +36,7 @@ export function wizardCard(receiver: ReceiverSnapshot): Content {
       attributes: { id: "rx-wizard" },
     },
     html`<div class="receiver-step"><div aria-live="polite"><h3>${heading}</h3><p>${text}</p></div>${onward}</div>`,
-    wizard.phase === "move" && liveArea("hold"),
+    wizard.phase === "move" && livePart("hold"),
     isReview && review(receiver),
   )
 }
