@@ -105,6 +105,18 @@ describe("with a vehicle", () => {
     expect(vehicle.missions.get(0)?.[2]).toMatchObject({ z: 45, params: [5, 0, 0, 0] })
   })
 
+  test("a flight button sends its command after a yes, and nothing after a no", async () => {
+    const sent = () =>
+      vehicle
+        .heard("COMMAND_LONG")
+        .filter(({ command }) => command === 176 || command === 400)
+        .map(({ command, params }) => [command, ...(params as number[]).slice(0, 2)].join(" "))
+    await press("解锁")
+    await press("取消")
+    for (const name of ["返航", "降落", "上锁"]) await pressAndConfirm(name)
+    await expect.poll(sent, PATIENT).toEqual(["176 1 6", "176 1 9", "400 0 0"])
+  })
+
   const releases = () => vehicle.heard("RC_CHANNELS_OVERRIDE").length
 
   /** Enables control, and waits for the release that follows while nothing is held yet. */
