@@ -1,7 +1,14 @@
 // The outputs as a screen. Every change is written at once.
 import "./servos.css"
 import type { PageView } from "../../contracts/pages"
-import { createScreen, drawLiveParts, keepLive, readParameterControl, type Screen } from "../../ui/kit"
+import {
+  CALM_PERIOD_MS,
+  createScreen,
+  drawLiveParts,
+  keepLive,
+  readParameterControl,
+  type Screen,
+} from "../../ui/kit"
 import type { ServoConfigurationController } from "./ServoConfigurationController"
 import { liveCells, servosPage } from "./servosPage"
 
@@ -12,7 +19,7 @@ export function createServosScreen(servos: ServoConfigurationController): PageVi
     draw: () => servosPage(servos.getSnapshot(), screen.failure()),
     drawn: root => drawLiveParts(root, live()),
     shown: root => {
-      const stopDrawing = keepLive(root, live)
+      const stopDrawing = keepLive(root, live, CALM_PERIOD_MS)
       servos.setActive(true)
       return () => {
         stopDrawing()

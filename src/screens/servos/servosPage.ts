@@ -7,7 +7,6 @@ import {
   blockedLine,
   button,
   type Content,
-  channelBar,
   chip,
   externalLink,
   feedbackLine,
@@ -151,10 +150,10 @@ function liveCell({ row, fresh, live: { pwm, undriven, fraction } }: LiveServo):
   if (!fresh) return html`<small>未收到 / 已过期</small>`
   if (pwm === undefined) return html`<small>未上报</small>`
   if (undriven) return html`<small>空闲</small>`
-  const bar =
-    fraction !== undefined &&
-    !row.noPwm &&
-    !row.passthrough &&
-    html`<div title="${Math.round(fraction * 100)}% · 相对飞控当前 MIN / MAX">${channelBar(fraction, { label: `SERVO${row.channel} 实时输出位置`, min: 0, max: 1, text: "" })}</div>`
-  return html`<span>${pwm} μs</span>${bar}`
+  const hasBar = fraction !== undefined && !row.noPwm && !row.passthrough
+  return html`<span>${pwm}</span><small> μs</small>${hasBar && levelBar(row.channel, Math.round(fraction * 100))}`
 }
+
+/** A single element, lighter than the kit's bar: 32 of them change with every drawing. */
+const levelBar = (channel: number, percent: number): Markup =>
+  html`<i role="meter" aria-label="SERVO${channel} 实时输出位置" aria-valuenow="${percent}" title="${percent}% · 相对飞控当前 MIN / MAX" style="background-size:${percent}%"></i>`

@@ -5,6 +5,7 @@ import type { PageView } from "../../../contracts/pages"
 import {
   attributes,
   button,
+  CALM_PERIOD_MS,
   checkBox,
   createScreen,
   drawLiveParts,
@@ -45,7 +46,7 @@ export function createMotorMixingScreen(motors: MotorMixingController): PageView
         box.indeterminate = "mixed" in box.dataset
     },
     shown: root => {
-      const ends = [keepLive(root, live), dropWhatIsOutdated(page, screen)]
+      const ends = [keepLive(root, live, CALM_PERIOD_MS), dropWhatIsOutdated(page, screen)]
       return () => {
         motors.leave()
         for (const end of ends) end()
@@ -114,7 +115,7 @@ function mainView(motors: MotorMixingSnapshot, page: PageState): Markup {
       ${layoutCard(motors)} ${orderCard(motors, page)} ${(page.idlePanel ? idleCard : testCard)(motors, page)}
     </div>
     ${motors.tricopter && tricopterCard(motors.tricopter, page, isLocked(motors))}
-    ${liveCard()} ${protocolCard(motors, page)}`
+    ${liveCard(motors)} ${protocolCard(motors, page)}`
 }
 
 /** Also what blocks the screen stands at its lower edge: a line at the top would move the stop with every test. */

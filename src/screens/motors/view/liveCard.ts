@@ -25,10 +25,19 @@ const COLUMNS: readonly Column[] = [
   })),
 ]
 
+const EMPTY_TABLE_ROWS = 3
 const GROUPED = new Intl.NumberFormat("en-US", { maximumFractionDigits: 0 })
 
-export const liveCard = (): Markup =>
-  card({ title: "实时输出", icon: "activity", className: "motor-live flush" }, livePart("outputs"))
+export const liveCard = ({ outputs }: MotorMixingSnapshot): Markup =>
+  card(
+    {
+      title: "实时输出",
+      icon: "activity",
+      className: "motor-live flush",
+      attributes: { style: `--rows:${outputs.length || EMPTY_TABLE_ROWS}` },
+    },
+    livePart("outputs"),
+  )
 
 /** By the names of the page's live parts. */
 export function liveContents(
