@@ -1,7 +1,9 @@
 import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import type { RequestListener } from "node:http"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
 import { bridgeSender } from "../../../test/support/bridgeSender"
+import { localServer } from "../../../test/support/localServer"
 import { scratchFolder } from "../../../test/support/scratchFolder"
 import { standInProgram } from "../../../test/support/standIns"
 import { showFileDialog } from "../system/showFileDialog"
@@ -73,7 +75,9 @@ test("logs of one name never replace each other, and their folder is remembered 
     [2],
   ])
 
-  await expect(logs.save(`../${LOG}`, Uint8Array.of(1))).rejects.toThrow("日志文件名无效。")
+  for (const name of [`../${LOG}`, `${LOG}/../../start.sh`]) {
+    await expect(logs.save(name, Uint8Array.of(1))).rejects.toThrow("日志文件名无效。")
+  }
   await expect(logs.save(LOG, new Uint8Array())).rejects.toThrow("日志数据无效。")
   await rm(folder, { recursive: true })
   await expect(logs.save(LOG, Uint8Array.of(1))).rejects.toThrow("请重新选择日志下载目录。")
@@ -112,9 +116,9 @@ test.each([
 })
 
 /** "/3" is three redirects away from a script. */
-const web = async (address: unknown): Promise<Response> => {
-  const name = new URL(String(address)).pathname.slice(1).replace(/\.lua$/i, "")
-  const redirect = (location: string) => new Response(null, { status: 302, headers: { location } })
+const web: RequestListener = ({ url = "" }, response) => {
+  const name = url.slice(1).replace(/\.lua$/i, "")
+  const redirect = (location: string) => void response.writeHead(302, { location }).end()
   if (Number(name) > 0) return redirect(`/${Number(name) - 1}`)
   if (name === "plain") return redirect("http://host/0")
   const body = {
@@ -123,7 +127,7 @@ const web = async (address: unknown): Promise<Response> => {
     long: "-".repeat(524_289),
     gbk: Uint8Array.of(0xc4, 0xe3),
   }[name]
-  return new Response(body, { status: body ? 200 : 404 })
+  response.writeHead(body ? 200 : 404).end(body)
 }
 
 test.each([
@@ -137,13 +141,16 @@ test.each([
   ["https://host/long.lua", "脚本不能超过 512 KiB。"],
   ["https://host/gbk.lua", "not valid"],
 ])("fetching %s gives %s", async (address, expected) => {
-  expect(await fetchLuaSource(address, web).catch(failure => failure.message)).toContain(expected)
+  const origin = await localServer(web)
+  const http: typeof fetch = (asked, options) => fetch(origin + new URL(String(asked)).pathname, options)
+  expect(await fetchLuaSource(address, http).catch(failure => failure.message)).toContain(expected)
 })
 
 test.each([
   ["documents/new.JSON", true],
   ["documents/new.sh", false],
   ["documents/../outside/new.json", false],
+  ["documents.json", false],
   ["documents/file-link.json", false],
   ["documents/folder-link/new.json", false],
   ["documents/dangling.json", false],

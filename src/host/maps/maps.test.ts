@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { bridgeSender } from "../../../test/support/bridgeSender"
+import { localServer, redirectingServer } from "../../../test/support/localServer"
 import { fetchMapPage, rewriteMapPageHosts } from "./MapPageProxy"
 import { fetchMapTile, mapTileProxy } from "./MapTileProxy"
 
@@ -58,4 +59,13 @@ test.each([
 ])("a page of the type %s becomes %s", (type, expected) => {
   const body = Buffer.from(`get("https://service/a", "https", 'https', "https://other")`)
   expect(String(rewriteMapPageHosts(body, type, "service", "localhost:9"))).toBe(expected)
+})
+
+test("follows the service to no other address, and takes no page of any length", async () => {
+  const page = "/Configurator/maps/amap/frame"
+  const redirecting = await redirectingServer("tile", "image/png")
+  await expect(fetchMapTile(redirecting, TILE)).rejects.toThrow("地图服务暂不可用，请稍后重试。")
+  await expect(fetchMapPage(redirecting, page)).rejects.toThrow("fetch failed")
+  const long = await localServer((_request, response) => response.end(Buffer.alloc(8 * 1024 * 1024 + 1)))
+  await expect(fetchMapPage(long, page)).rejects.toThrow("地图响应过大。")
 })

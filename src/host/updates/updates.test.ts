@@ -3,12 +3,21 @@ import { existsSync } from "node:fs"
 import { readdir, readFile, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { afterEach, expect, onTestFinished, test, vi } from "vitest"
+import { bridgeSender } from "../../../test/support/bridgeSender"
+import { localServer, redirectingServer } from "../../../test/support/localServer"
 import { scratchFolder } from "../../../test/support/scratchFolder"
 import { standInProgram } from "../../../test/support/standIns"
 import { compareSemver } from "./compareSemver"
-import { UpdateController } from "./UpdateController"
+import { downloadUpdatePackage } from "./downloadUpdatePackage"
+import { PortableUpdateHelper } from "./PortableUpdateHelper"
+import { UpdateController, updateService } from "./UpdateController"
 import { UpdatePrompts } from "./UpdatePrompts"
-import { pickUpdateArtifact, validateUpdateManifest } from "./updateManifest"
+import {
+  fetchUpdateManifest,
+  pickUpdateArtifact,
+  type UpdateArtifact,
+  validateUpdateManifest,
+} from "./updateManifest"
 import { isUpdateSnoozed } from "./updateSnooze"
 
 afterEach(() => vi.unstubAllEnvs())
@@ -43,11 +52,39 @@ const manifest = (...artifacts: object[]) => ({ schema: 1, version: "1.1.0", not
 test.each([
   [{ ...manifest(), schema: 2 }, "更新清单无效。"],
   [manifest({ ...LINUX, file: "releases/../a.AppImage" }), "更新包信息无效。"],
+  [manifest({ ...LINUX, file: "releases/1/%2e%2e/a.AppImage" }), "更新包信息无效。"],
   [manifest({ ...LINUX, sha256: LINUX.sha256.toUpperCase() }), "更新包信息无效。"],
   [manifest({ ...WINDOWS, kind: "dmg" }), "更新包平台不匹配。"],
   [manifest(LINUX, LINUX), "更新包重复。"],
 ])("refuses manifest %#", (value, message) => {
   expect(() => validateUpdateManifest(value)).toThrow(message)
+})
+
+test("takes no manifest from another address, and none of any length", async () => {
+  const text = JSON.stringify(manifest(LINUX))
+  await expect(fetchUpdateManifest(await redirectingServer(text))).rejects.toThrow("fetch failed")
+  const long = await localServer((_request, response) => response.end(text.padEnd(65_537)))
+  await expect(fetchUpdateManifest(long)).rejects.toThrow("更新清单过大。")
+})
+
+test("takes no package from another address, and none that declares another size", async () => {
+  const folder = scratchFolder()
+  const download = (origin: string) =>
+    downloadUpdatePackage(origin, {
+      artifact: LINUX as UpdateArtifact,
+      target: join(folder, "package"),
+      onProgress() {},
+      cancel: new AbortController().signal,
+    })
+  await expect(download(await redirectingServer(PACKAGE))).rejects.toThrow("fetch failed")
+  const short = await localServer((_request, response) => response.end(PACKAGE.slice(1)))
+  await expect(download(short)).rejects.toThrow("更新包大小不符。")
+  expect(await readdir(folder)).toEqual([])
+})
+
+test.each(["old.exe", "/programs/old.dll", "/updates/new.exe"])("replaces no %s", async target => {
+  const update = { source: "/updates/new.exe", target, sha256: LINUX.sha256, folder: scratchFolder() }
+  await expect(PortableUpdateHelper(update)).rejects.toThrow("无法定位原便携版 EXE，请从正式便携版启动。")
 })
 
 test("prefers the package made for the processor", () => {
@@ -169,4 +206,41 @@ test.each<[string, Story, string[], number]>([
   ],
 ])("an update with %s", { timeout: 40_000 }, async (_name, story, events, left) => {
   expect(await update(story)).toEqual({ events, left })
+})
+
+/** The user puts every offer off, and ticks its box. */
+function hesitantUser(version: string) {
+  const window = { ...bridgeSender().window, evaluate: async () => "", setProgress() {}, onNewPage() {} }
+  const host = {
+    version,
+    userDataFolder: scratchFolder(),
+    serviceOrigin: "https://service.example",
+    packaged: { platform: "linux", arch: "x64", resourcesFolder: "", portableExecutable: undefined },
+    http: async () => Response.json(manifest(LINUX)),
+    openFile: async () => {},
+    showFile() {},
+    quit() {},
+  }
+  const seen: string[] = []
+  const controller = new UpdateController(window, host, message => {
+    if (message.kind !== "prompt") return
+    seen.push(message.snooze ? message.title : message.detail)
+    controller.prompts.take({ id: message.id, response: message.buttons.length - 1, checkboxChecked: true })
+  })
+  onTestFinished(() => controller.close())
+  return { window, controller, seen }
+}
+
+test.each(["1.1.0", "1.2.0"])("1.1.0 is no update for %s, and only its own window may ask", async version => {
+  const { window, controller, seen } = hesitantUser(version)
+  const { "updates.check": check } = updateService(() => controller)
+  await expect(check?.(bridgeSender())).rejects.toThrow("更新操作仅允许主窗口。")
+  await check?.({ ...bridgeSender(), window })
+  expect(seen).toEqual([`当前已是最新版本（${version}）。`])
+})
+
+test("a snooze silences only the checks that nobody asked for", async () => {
+  const { controller, seen } = hesitantUser("1.0.0")
+  const offersAfter = (manual: boolean) => controller.check(manual).then(() => seen.length)
+  expect([await offersAfter(false), await offersAfter(false), await offersAfter(true)]).toEqual([1, 1, 2])
 })

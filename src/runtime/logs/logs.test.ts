@@ -4,6 +4,7 @@ import { type Meeting, meetVehicle } from "../../../test/support/meetVehicle"
 import { readFileMessage } from "../../../test/vehicle/files"
 import { connectInProcess } from "../../../test/vehicle/inProcess"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+import { encodeFrame } from "../../../test/vehicle/wire"
 import type { MavlinkMessage } from "../../contracts/messages"
 import { crc32 } from "../../protocol/crc32"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
@@ -77,6 +78,15 @@ describe("a verified download", () => {
     void meeting.vehicle
       .nextHeard("LOG_REQUEST_DATA")
       .then(() => meeting.clock.schedule(() => act(meeting), 15))
+
+  test("takes nothing from another sender on the same link", async () => {
+    const meeting = await meet()
+    const foreign = { id: 1, ofs: 0, count: 90, data: new Uint8Array(90).fill(1) }
+    const frame = encodeFrame("LOG_DATA", foreign, { system: 1, component: 100, sequence: 0 })
+    midway(({ vehicle }) => vehicle.sayBytes(frame))(meeting)
+    expect((await download(meeting)).bytes).toEqual(LOG)
+  })
+
   const spoil =
     (change: Record<string, number>) =>
     ({ vehicle }: Meeting) =>

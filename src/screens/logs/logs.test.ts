@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test } from "vitest"
+import { beforeAll, describe, expect, test, vi } from "vitest"
 import { LogBuilder } from "../../../test/support/LogBuilder"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
@@ -75,6 +75,17 @@ describe("downloading", () => {
       logs: [{ sizeBytes: LOG.length }],
       message: expect.stringContaining("采用日志内 GPS 时间"),
     })
+  })
+
+  test("saves nothing that is shorter than its report says", async () => {
+    const { logs, runtime, saved, done } = await meet()
+    const download = runtime.downloadVerifiedOnboardLog.bind(runtime)
+    vi.spyOn(runtime, "downloadVerifiedOnboardLog").mockImplementation(async (...request) => {
+      const { bytes, report } = await download(...request)
+      return { bytes: bytes.subarray(1), report }
+    })
+    await done(logs.download(1))
+    expect([saved, logs.getSnapshot().error]).toEqual([[], "日志完整性校验未通过，未保存文件。"])
   })
 
   test.each(["cancelDownload", "detach"] as const)(

@@ -78,6 +78,24 @@ describe("on the vehicle", () => {
     expect(scripts.getSnapshot().busy).toBe("")
   })
 
+  test("deletes only a script in the directory, and only when the user has agreed", async () => {
+    const files = { "/APM/scripts/a.lua": "", "/APM/scripts/a.txt": "", "/APM/b.lua": "" }
+    const { scripts, done, card } = await meet(files)
+    await expect(scripts.remove("a.lua")).rejects.toThrow("删除需要确认。")
+    await expect(scripts.remove("a.txt", true)).rejects.toThrow("只能删除 Lua 文件。")
+    await expect(scripts.remove("../b.lua", true)).rejects.toThrow("请输入有效文件名")
+    await done(scripts.remove("a.lua", true))
+    expect(Object.keys(card())).toEqual(["/APM/scripts/a.txt", "/APM/b.lua"])
+  })
+
+  test("an upload that outlives its link writes nothing", async () => {
+    const { scripts, runtime, done, card } = await meet()
+    const upload = scripts.upload("a.lua", "new")
+    scripts.attach(runtime)
+    await expect(done(upload)).rejects.toThrow("连接或脚本目录已变化，请重新操作。")
+    expect(card()).toEqual({})
+  })
+
   test("the engine is restarted only once it is switched on, and nothing is touched while armed", async () => {
     const { scripts, vehicle, clock, done, card } = await meet({ "/APM/scripts/a.lua": "old" })
     const commands = () => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === 42701)
