@@ -40,7 +40,10 @@ async function timeRedraws([items, trackPoints, measured]: readonly [number, num
   await new Promise(requestAnimationFrame)
 
   const waiting: FrameRequestCallback[] = []
+  const lastRealFrame = new Promise(requestAnimationFrame)
   globalThis.requestAnimationFrame = draw => waiting.push(draw)
+  // While the screen still waits for a real frame, it asks for none of ours, and nothing would be measured.
+  await lastRealFrame
   const standing = planner.getSnapshot()
   const times: number[] = []
   for (let step = 0; step < trackPoints + measured; step++) {
@@ -53,6 +56,7 @@ async function timeRedraws([items, trackPoints, measured]: readonly [number, num
     Object.assign(planner, { getSnapshot: () => moving })
     const startMs = performance.now()
     planner.emit()
+    if (waiting.length === 0) throw new Error("The screen has asked for no redraw")
     for (const draw of waiting.splice(0)) draw(startMs)
     document.body.getBoundingClientRect()
     times.push(performance.now() - startMs)
