@@ -10,7 +10,7 @@ import { startApplication } from "../test/app/startApplication"
 import { connectVehicle, openPage, switchExpertMode } from "../test/app/user"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { encodeFrame } from "../test/vehicle/wire"
-import { ONCE } from "./pageLoad"
+import { measureProcessorTime, ONCE } from "./pageLoad"
 
 const PACKET_BYTES = 90
 const PACKETS = 140_000
@@ -27,14 +27,19 @@ async function measure(): Promise<void> {
   for (const screen of ["日志记录", "MAVLink 检查器"]) {
     await openPage(page, screen)
     await page.waitForTimeout(1000)
+    const endMeasuring = await measureProcessorTime(page)
     const { seconds, longestFrameMs } = await timeDownload(page)
-    const rate = (PACKETS * PACKET_BYTES) / seconds / 1e6
-    console.log(`${screen}: ${rate.toFixed(1)} MB/s, longest frame ${longestFrameMs.toFixed(0)} ms`)
+    const { thread } = await endMeasuring()
+    console.log(
+      `${screen}: ${rateIn(seconds)}, longest frame ${longestFrameMs.toFixed(0)} ms; by the page's own time, with saving, ${rateIn(thread)}`,
+    )
   }
   await app.close()
   await switchOff()
   await rm(folder, { recursive: true })
 }
+
+const rateIn = (seconds: number): string => `${((PACKETS * PACKET_BYTES) / seconds / 1e6).toFixed(1)} MB/s`
 
 /** The frames are made beforehand, and all sent at once. */
 function hastyVehicle(): ScriptedVehicle {

@@ -10,23 +10,33 @@ export const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0
 const MESSAGE_PERIOD_MS = 25
 const SETTLING_MS = 2000
 
-/** Prints the share of one core that the page takes, once it has settled. */
-export async function printPageLoad(name: string, page: Page, seconds = 5): Promise<void> {
-  await pause(SETTLING_MS)
+/** In seconds: of the page's process, and of the one thread that runs its code and its layout. */
+type ProcessorTime = { readonly page: number; readonly thread: number }
+
+/** Returns what ends the measuring. Unlike the clock's time, processor time hardly grows on a busy machine. */
+export async function measureProcessorTime(page: Page): Promise<() => Promise<ProcessorTime>> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send("Performance.enable")
-  /** Processor time so far: of the page's process, and of the one thread that runs its code and its layout. */
-  const usedSeconds = async () => {
+  const usedSoFar = async (): Promise<ProcessorTime> => {
     const { metrics } = await devtools.send("Performance.getMetrics")
     const read = (name: string) => metrics.find(metric => metric.name === name)?.value ?? Number.NaN
     return { page: read("ProcessTime"), thread: read("ThreadTime") }
   }
-  const before = await usedSeconds()
+  const before = await usedSoFar()
+  return async () => {
+    const after = await usedSoFar()
+    await devtools.detach()
+    return { page: after.page - before.page, thread: after.thread - before.thread }
+  }
+}
+
+/** Prints the share of one core that the page takes, once it has settled. */
+export async function printPageLoad(name: string, page: Page, seconds = 5): Promise<void> {
+  await pause(SETTLING_MS)
+  const endMeasuring = await measureProcessorTime(page)
   await pause(seconds * 1000)
-  const after = await usedSeconds()
-  await devtools.detach()
-  const share = (part: keyof typeof after) =>
-    `${(((after[part] - before[part]) / seconds) * 100).toFixed(1)} %`
+  const used = await endMeasuring()
+  const share = (part: keyof ProcessorTime) => `${((used[part] / seconds) * 100).toFixed(1)} %`
   console.log(
     `${name}: code and layout take ${share("thread")} of one core, the whole process ${share("page")}`,
   )
