@@ -28,6 +28,9 @@ export function rounded(value: number, decimals: number): number {
   return Math.round(value * scale) / scale
 }
 
+/** Halves go up as they are written: 16.805 becomes 16.81, although the nearest double lies below it. */
+export const toHundredths = (value: number): number => Math.round(Number((value * 100).toPrecision(12))) / 100
+
 /** Of no values, the smallest is infinitely large and the largest infinitely small. */
 export function extent(values: ArrayLike<number>): readonly [min: number, max: number] {
   let [min, max] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]

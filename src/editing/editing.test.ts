@@ -113,6 +113,14 @@ test.each<[string, (scene: Scene) => Partial<WriteRun<WriteItem>>, string, objec
   expect(scene.winch.getSnapshot().busy).toBe(false)
 })
 
+test("an answer with another value confirms nothing, and ends the run", async () => {
+  const { winch, runtime } = await meet()
+  const answer = { paramId: "A", requestedValue: 0.1, confirmedValue: 0.2, confirmedAtMs: 0 }
+  const setParameter = vi.spyOn(runtime, "setParameter").mockResolvedValue(answer)
+  expect(await winch.write()).toMatchObject({ end: "failed", reason: "mismatch", confirmed: [] })
+  expect(setParameter).toHaveBeenCalledOnce()
+})
+
 test("nothing is sent when the last item is refused", async () => {
   const { winch, sent } = await meet()
   await expect(winch.write({ check: ({ id }) => refuse(id === "C" ? "no C" : "") })).rejects.toThrow("no C")

@@ -42,6 +42,8 @@ export class Radio {
   signingKey: Uint8Array | undefined
   /** As on USB: it signs, but listens to everybody. */
   obeysUnsigned = false
+  /** How far the time in its signatures is ahead of the clock. */
+  signsAheadMs = 0
   readonly #latencyMs: number
   readonly #links = new Map<Link, FrameReader>()
   readonly #hearers = new Map<string, Hearer>()
@@ -188,7 +190,7 @@ export class Radio {
   /** The 13 bytes behind a signed frame: a link id, 48 bits of time, and the signature. */
   readonly #signatureOf = (frame: Uint8Array): Uint8Array => {
     const time = new DataView(new ArrayBuffer(8))
-    const tensOfMicroseconds = BigInt(this.clock.nowUnixMs() - 1_420_070_400_000) * 100n
+    const tensOfMicroseconds = BigInt(this.clock.nowUnixMs() + this.signsAheadMs - 1_420_070_400_000) * 100n
     time.setBigUint64(0, tensOfMicroseconds + BigInt(this.#sequence), true)
     const block = Uint8Array.of(0, ...new Uint8Array(time.buffer, 0, 6))
     const digest = sha256(Uint8Array.of(...(this.signingKey ?? []), ...frame, ...block))

@@ -1,9 +1,10 @@
 // What a real vehicle does on its serial ports: it takes a signing key, and joins two ports for a while.
 import type { ScriptedVehicle } from "./ScriptedVehicle"
 
-/** With a key it signs at once. Its first port, USB, still obeys whoever has no key or a wrong one. */
+/** With a key it signs at once, a minute ahead. Its first port, USB, still obeys whoever has no key or a wrong one. */
 export function takeSigningKeys(vehicle: ScriptedVehicle, port: "usb" | "radio"): void {
   vehicle.obeysUnsigned = port === "usb"
+  vehicle.signsAheadMs = 60_000
   vehicle.on("SETUP_SIGNING", ({ secret_key }) => {
     const key = secret_key as Uint8Array
     vehicle.signingKey = key.some(byte => byte !== 0) ? key : undefined

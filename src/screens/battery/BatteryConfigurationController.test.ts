@@ -4,8 +4,8 @@ import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { loseEcho } from "../../../test/vehicle/parameters"
 import { atRest } from "../../../test/vehicle/telemetry"
+import { toHundredths } from "../../basics/numbers"
 import { BatteryConfigurationController } from "./BatteryConfigurationController"
-import { toHundredths } from "./batteryPage"
 
 beforeAll(loadWorkbookFromDisk)
 
@@ -56,7 +56,7 @@ test.each([
 test("the compensation takes hundredths of a volt", async () => {
   const { battery, finish } = await meet()
   expect(await finish(battery.setAndApply("MOT_BAT_VOLT_MAX", 13.05))).toBe("MOT_BAT_VOLT_MAX=13.05")
-  expect([16.805, 16.799999].map(toHundredths)).toEqual([16.81, 16.8])
+  expect([16.805, 8.075, 16.799999].map(toHundredths)).toEqual([16.81, 8.08, 16.8])
 })
 
 test("a new source locks the monitor's other fields until the vehicle has restarted", async () => {
@@ -83,4 +83,22 @@ test("drafts that were not confirmed stay", async () => {
   const { drafts, error } = battery.getSnapshot()
   expect(drafts.map(({ id }) => id)).toEqual(["BATT_ARM_VOLT", "MOT_BAT_VOLT_MIN"])
   expect(error).toMatch(/^已确认 1 \/ 3 项；/)
+})
+
+test("an armed vehicle locks every field", async () => {
+  const { battery, vehicle, clock } = await meet()
+  vehicle.armed = true
+  await clock.passAsync(1100)
+  expect(battery.getSnapshot().monitors[0]?.fields.some(field => field.editable)).toBe(false)
+  await expect(battery.setAndApply("BATT_CAPACITY", 5000)).rejects.toThrow("飞控已解锁，不能修改电池配置。")
+})
+
+test("a sample is void once its multiplier has changed, and after two minutes", async () => {
+  const { battery, runtime, clock, finish } = await meet()
+  battery.captureCalibration(1, "voltage")
+  await Promise.all([runtime.setParameter("BATT_VOLT_MULT", 11), clock.passAsync(100)])
+  expect(await finish(battery.applyCalibration(12.6))).toBe("BATT_VOLT_MULT=11")
+  expect(battery.getSnapshot().error).toContain("BATT_VOLT_MULT 已变化")
+  await clock.passAsync(120_000)
+  await expect(battery.applyCalibration(12.6)).rejects.toThrow("采样已失效，请重新采样。")
 })

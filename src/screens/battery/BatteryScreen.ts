@@ -1,11 +1,12 @@
 // The batteries as a screen. Every change is written at once.
 import "./battery.css"
+import { toHundredths } from "../../basics/numbers"
 import type { PageView } from "../../contracts/pages"
 import { COMPENSATION_LIMITS } from "../../metadata/features/battery"
 import { parseValueText } from "../../parameters/values"
 import { createScreen, type EventElement, readParameterControl, type Screen } from "../../ui/kit"
 import type { BatteryConfigurationController } from "./BatteryConfigurationController"
-import { batteryPage, toHundredths } from "./batteryPage"
+import { batteryPage } from "./batteryPage"
 
 type Battery = BatteryConfigurationController
 

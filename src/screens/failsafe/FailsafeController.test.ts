@@ -94,3 +94,11 @@ test("every documented field speaks Chinese, on both vehicles and in both releas
   expect(texts.length).toBeGreaterThan(3000)
   expect(texts.filter(text => !/\p{Script=Han}/u.test(text))).toEqual([])
 })
+
+test("an armed vehicle locks the screen", async () => {
+  const { failsafe, vehicle, clock } = await meet()
+  vehicle.armed = true
+  await clock.passAsync(1100)
+  expect(failsafe.getSnapshot().blocked).toBe("飞控已解锁，请先上锁。")
+  await expect(failsafe.disableGroup("BATT")).rejects.toThrow("飞控已解锁，请先上锁。")
+})

@@ -27,21 +27,24 @@ const TABS = [
   { id: "behavior", label: "触发后行为" },
 ]
 const OPEN_AT_FIRST = 3
+const REBOOT_TEXT = "部分设置需要重启飞控后生效。"
 
 export function failsafePage(failsafe: FailsafeSnapshot, tab: FailsafeTab, failure: string): Markup {
   const { context, blocked, busy, notice } = failsafe
   const groups = failsafe.groups.filter(group => group.tab === tab)
   const release = context && `${context.vehicle} · ${context.version === "4.7" ? "≥ 4.7" : "< 4.7"} 参数定义`
+  // The reboot line stands at the top, out of sight from the cards further down.
+  const note = notice && failsafe.rebootRequired ? notice + REBOOT_TEXT : notice
   return html`
     ${pageHead("失控保护", "FAILSAFE", "修改后立即写入并回读", chip(release ?? "等待固件信息"))}
     ${tabs("失控保护配置", TABS, tab)}
-    ${blockedLine(blocked)} ${failsafe.rebootRequired && rebootLine("部分设置需要重启飞控后生效。")}
+    ${blockedLine(blocked)} ${failsafe.rebootRequired && rebootLine(REBOOT_TEXT)}
     <div class="stack failsafe" id="failsafe-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">
       ${groups.map((group, index) => groupCard(group, index < OPEN_AT_FIRST, busy || blocked !== ""))}
       ${groups.length === 0 && emptyState("当前飞控未提供此页可配置参数。连接并完成参数读取后显示。", { icon: "shield" })}
       ${tab === "protection" && firmwareCard(context)}
     </div>
-    ${feedbackLine({ error: failure || failsafe.error, ...(busy ? { progress: notice } : { note: notice }) })}`
+    ${feedbackLine({ error: failure || failsafe.error, ...(busy ? { progress: notice } : { note }) })}`
 }
 
 function groupCard(group: FailsafeGroup, open: boolean, isLocked: boolean): Markup {

@@ -1,6 +1,7 @@
 import { beforeAll, expect, onTestFinished, test, vi } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
+import { takeSigningKeys } from "../../../test/vehicle/serialPorts"
 import { LinkSecurityController } from "./LinkSecurityController"
 
 beforeAll(loadWorkbookFromDisk)
@@ -34,6 +35,27 @@ test("gives the vehicle the key, and shows that its messages arrive verified", a
   const { verified, enabled, linkId } = controller.getSnapshot()
   expect(verified).toBeGreaterThan(10)
   expect({ enabled, linkId }).toEqual({ enabled: true, linkId: 3 })
+})
+
+test("a vehicle that only looks silent, because its key is another, can be given ours", async () => {
+  const { clock, vehicle, controller } = await bench()
+  takeSigningKeys(vehicle, "usb")
+  vehicle.signingKey = new Uint8Array(32).fill(7)
+  controller.configure("hex", HEX_KEY, 0, false)
+  await clock.passAsync(6000)
+  expect(controller.getSnapshot()).toMatchObject({ silent: true, lastRejection: "签名不匹配 · 1/1" })
+  await controller.provision(false, true)
+  await clock.passAsync(1100)
+  expect(controller.getSnapshot().silent).toBe(false)
+})
+
+test("the key outlasts a restart of the vehicle", async () => {
+  const { clock, vehicle, controller } = await bench()
+  controller.configure("hex", HEX_KEY, 0, false)
+  const { identity } = controller.getSnapshot()
+  vehicle.reboot(500)
+  await clock.passAsync(5000)
+  expect(controller.getSnapshot()).toMatchObject({ identity: identity + 1, enabled: true })
 })
 
 test("erases the key on the vehicle and here", async () => {

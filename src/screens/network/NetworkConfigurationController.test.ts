@@ -17,7 +17,21 @@ test("an address is written byte by byte, and a failure names what was confirmed
   const outdated = [...changes.slice(0, 2), { id: "NET_IPADDR2", value: 10, expected: 8 }]
   await expect(network.write(outdated, true)).rejects.toThrow("NET_IPADDR2：当前值已改变，请重新编辑。")
   loseEcho(vehicle, 2)
-  await Promise.all([expect(network.write(changes, true)).rejects.toThrow(), clock.passAsync(6000)])
+  const failure = expect(network.write(changes, true)).rejects.toThrow(
+    /^已确认 NET_IPADDR0；其余写入未完成。/,
+  )
+  await Promise.all([failure, clock.passAsync(6000)])
   expect(writesHeard(vehicle)).toEqual(["NET_IPADDR0=10", "NET_IPADDR1=10"])
-  expect(network.getSnapshot().error).toMatch(/^已确认 NET_IPADDR0；其余写入未完成。/)
+})
+
+test("nothing is sent unconfirmed, or to an armed vehicle", async () => {
+  const { runtime, vehicle, clock } = await meetVehicle({ parameters: { NET_ENABLE: 1 } })
+  const network = new NetworkConfigurationController()
+  network.attach(runtime)
+  const changes = [{ id: "NET_ENABLE", value: 0, expected: 1 }]
+  await expect(network.write(changes, false)).rejects.toThrow("请确认网络配置修改。")
+  vehicle.armed = true
+  await clock.passAsync(1100)
+  await expect(network.write(changes, true)).rejects.toThrow("飞控上锁后操作。")
+  expect(writesHeard(vehicle)).toEqual([])
 })

@@ -67,7 +67,7 @@ export class NetworkConfigurationController extends EditingController<
     if (outcome.end === "done") return this.update({ note: "已写入并回读确认；重启飞控后生效。" })
     const ids = outcome.confirmed.map(({ id }) => id).join("、")
     this.update({ error: `${ids ? `已确认 ${ids}；其余写入未完成。` : "写入未确认。"}${outcome.reason}` })
-    throw new Error(outcome.reason)
+    throw new Error(this.state.error)
   }
 
   /** While the table is read anew it is empty, and the user would be sent away from the screen that asks for that. */

@@ -64,12 +64,6 @@ async function propose(network: Network, screen: Screen, changes: readonly Netwo
   const lines = changes.map(({ id, expected, value }) => `${id}：${expected} → ${value}`)
   const question = [...lines, "网络修改可能导致断链。写入并回读后，重启飞控使配置生效。"].join("\n")
   const words = { title: "确认网络配置", confirmLabel: "确认写入" }
-  if (!(await askInSession(network, screen, signal => dialogs.confirm(question, { ...words, signal }))))
-    return
-  const errorBefore = network.getSnapshot().error
-  await network.write(changes, true).catch(failure => {
-    // Once the writing has begun, the controller's own words also say what was confirmed.
-    const { error } = network.getSnapshot()
-    throw error !== "" && error !== errorBefore ? new Error(error) : failure
-  })
+  if (await askInSession(network, screen, signal => dialogs.confirm(question, { ...words, signal })))
+    await network.write(changes, true)
 }

@@ -85,3 +85,21 @@ test("a passthrough is switched off first", async () => {
   const work = controller.applyPassthrough({ SERIAL_PASS1: 1, SERIAL_PASS2: -1 }, { ...OFF, SERIAL_PASS2: 2 })
   expect(await finish(work)).toBe("SERIAL_PASS2=-1 SERIAL_PASS1=1")
 })
+
+test("a passthrough needs expert mode, and the values that the user saw", async () => {
+  const { controller } = await meet({ SERIAL_PASS1: 3 })
+  const join = () => controller.applyPassthrough({ SERIAL_PASS2: 2 }, OFF)
+  await expect(join()).rejects.toThrow("串口透传仅限专家模式。")
+  controller.setExpertMode(true)
+  await expect(join()).rejects.toThrow("SERIAL_PASS1 已变化，请放弃修改后重试。")
+})
+
+test("an armed vehicle is neither changed nor restarted", async () => {
+  const { controller, vehicle, clock } = await meet()
+  vehicle.armed = true
+  await clock.passAsync(1100)
+  await expect(controller.setAndApply("SERIAL2_PROTOCOL", 5)).rejects.toThrow(
+    "飞控已解锁，不能修改串口配置。",
+  )
+  await expect(controller.reboot()).rejects.toThrow("飞控已解锁，不能修改串口配置。")
+})

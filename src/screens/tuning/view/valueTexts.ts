@@ -1,11 +1,9 @@
 // Tuned values as the screen shows and takes them.
-import { rounded } from "../../../basics/numbers"
+import { toHundredths } from "../../../basics/numbers"
 import { NUMERIC_TEXT_PATTERN } from "../../../parameters/values"
 
 /** The motors' voltage compensation has two decimals on every screen. */
 const isCompensation = (id: string) => /^(MOT|Q_M|Q_MOT)_BAT_VOLT_(MAX|MIN)$/.test(id)
-/** 1.005 is a little less as a binary number, and would be rounded down. */
-const toHundredths = (volts: number) => rounded(volts + Number.EPSILON, 2)
 
 /** Seven digits tell all that a vehicle's 32 bits know. */
 export const numberText = (value: number): string =>

@@ -1,0 +1,52 @@
+// A user switches protections off, and calibrates a battery monitor against a meter.
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
+import { atRest } from "../vehicle/telemetry"
+import { type Application, startApplication } from "./startApplication"
+import { connectVehicle, openPage, writesHeard } from "./user"
+
+const vehicle = new ScriptedVehicle({
+  parameters: {
+    BRD_OPTIONS: 5,
+    BATT_MONITOR: 4,
+    BATT_VOLT_MULT: 10,
+    BATT_LOW_VOLT: 10.5,
+    BATT_FS_LOW_ACT: 2,
+  },
+})
+let app: Application
+let switchOff: () => Promise<void>
+
+beforeAll(async () => {
+  vehicle.telemetry.BATTERY_STATUS = { ...atRest.BATTERY_STATUS, voltages: [12_000, ...Array(9).fill(65535)] }
+  app = await startApplication()
+  switchOff = await connectVehicle(app.page, vehicle)
+})
+
+afterAll(async () => {
+  await app.close()
+  await switchOff()
+})
+
+const feedback = (text: string) => app.page.locator(".feedback-line").getByText(text).waitFor()
+
+test("a no to the range question keeps a protection on, and the watchdog asks for a restart", async () => {
+  const { page } = app
+  await openPage(page, "失控保护")
+  await page.getByRole("button", { name: "一键禁用" }).click()
+  await page.getByRole("dialog").getByText("取消", { exact: true }).click()
+  await feedback("已取消")
+  await page.getByRole("switch", { name: "BRD_OPTIONS" }).click()
+  await feedback("BRD_OPTIONS 已写入并回读确认。部分设置需要重启飞控后生效。")
+  expect(writesHeard(vehicle)).toEqual(["BRD_OPTIONS=4"])
+})
+
+test("a measured voltage becomes the multiplier", async () => {
+  const { page } = app
+  await openPage(page, "电池配置")
+  await page.getByText("实时数据").waitFor()
+  await page.getByLabel("实测电压（V）").fill("12.6")
+  await page.keyboard.press("Enter")
+  await feedback("已写入并回读确认 1 项。")
+  expect(writesHeard(vehicle).at(-1)).toBe("BATT_VOLT_MULT=10.5")
+})
