@@ -4,11 +4,13 @@ import { sameItems } from "../../basics/records"
 import type { PageView } from "../../contracts/pages"
 import { askInSession } from "../../editing/askInSession"
 import {
+  CALM_PERIOD_MS,
   checkBox,
-  corvanePatchHTML,
   createScreen,
+  drawLiveParts,
   type EventElement,
   html,
+  keepLive,
   openFormDialog,
   readParameterControl,
   type Screen,
@@ -29,16 +31,19 @@ export function createLinkSecurityScreen(security: Security): PageView {
     if (await confirm(security, screen, clear ? QUESTIONS.clear : QUESTIONS.send, true))
       await security.provision(clear, true)
   }
+  const live = () => ({ counters: counters(security.getSnapshot()) })
   const screen: Screen = createScreen({
     follow: [{ subscribe: redraw => followApartFromCounters(security, redraw) }],
     draw: () => securityPage(security.getSnapshot(), screen.failure()),
-    drawn: () => drawCounters(security),
-    shown: () => {
+    drawn: root => drawLiveParts(root, live()),
+    shown: root => {
+      const stopCounting = keepLive(root, live, CALM_PERIOD_MS)
       const stopWatching = security.onNewSession(() => {
         forgetSecret()
         screen.clearFailure()
       })
       return () => {
+        stopCounting()
         stopWatching()
         forgetSecret()
       }
@@ -125,11 +130,5 @@ function followApartFromCounters(security: Security, redraw: () => void): () => 
     } = security.getSnapshot()
     if (!sameItems(drawnFrom, Object.values(rest))) redraw()
     drawnFrom = Object.values(rest)
-    drawCounters(security)
   })
-}
-
-function drawCounters(security: Security): void {
-  const place = control("counters")
-  if (place) corvanePatchHTML(place, counters(security.getSnapshot()))
 }

@@ -12,6 +12,7 @@ import {
   fieldRows,
   foldCard,
   html,
+  livePart,
   type Markup,
   notice,
   pageHead,
@@ -114,7 +115,7 @@ function signingCard({ supported, enabled, connected, armed, stale, busy }: Link
         ${button("发送密钥到飞控", { id: "signing-send", disabled: !enabled || cantSend })}
         ${button("清除飞控签名", { id: "signing-clear", look: "warning", disabled: !supported || cantSend })}
       </div>
-      <div id="signing-counters" class="stack" data-island></div>
+      ${livePart("counters", "stack")}
     </div>`,
   )
 }
