@@ -8,7 +8,8 @@ import { startApplication } from "../test/app/startApplication"
 import { connectVehicle, openPage, switchExpertMode } from "../test/app/user"
 import { nodeImage, type StrictNode, serveCanBus } from "../test/vehicle/canBus"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
-import { ONCE, printPageLoad } from "./pageLoad"
+import { ONCE, record } from "./figures"
+import { recordPageLoad } from "./pageLoad"
 
 const IMAGE_BYTES = 300_000
 /** A position report of five frames, 23 times a second. */
@@ -28,8 +29,8 @@ async function measure(): Promise<void> {
   await page.getByRole("button", { name: "MAVLink-CAN1" }).click()
   await page.locator('[data-node="125"]').click()
   await page.getByText("377 项 · 读取完成").waitFor()
-  await printPageLoad("DroneCAN, 115 frames a second", page)
-  console.log(`DroneCAN update: ${(IMAGE_BYTES / (await timeUpdate(page, gps))).toFixed(0)} KB/s`)
+  await recordPageLoad("DroneCAN, 115 frames a second", page)
+  record("DroneCAN: firmware update", IMAGE_BYTES / (await timeUpdate(page, gps)), "KB/s", { atLeast: 50 })
   await app.close()
   await switchOff()
 }

@@ -1,5 +1,4 @@
-// The failsafe screen sorts the whole table anew whenever a parameter changes. Aim for under 8 ms.
-import { bench } from "vitest"
+// The failsafe screen sorts the whole table anew whenever a parameter changes.
 import { AT_REST } from "../src/editing/EditingController"
 import { parametersById } from "../src/editing/vehicleFacts"
 import { listFailsafeGroups } from "../src/screens/failsafe/failsafeGroups"
@@ -7,13 +6,16 @@ import { failsafePage } from "../src/screens/failsafe/failsafePage"
 import defaults from "../test/recordings/parameterDefaults.json"
 import { listParameters } from "../test/support/readySnapshot"
 import { loadWorkbookFromDisk } from "../test/support/workbook"
+import { benchTime } from "./figures"
 
 await loadWorkbookFromDisk()
 const context = { vehicle: "Plane", version: "4.7" } as const
 const parameters = listParameters({ ...defaults.Plane, Q_ENABLE: 1 })
 
-bench(`the failsafe cards of a plane with ${parameters.length} parameters, and their markup`, () => {
+benchTime(`Failsafe: cards and markup from ${parameters.length} parameters`, draw, { under: 8 }, 100)
+
+function draw(): void {
   const groups = listFailsafeGroups(parametersById({ parameters: [...parameters] }), context)
   const snapshot = { ...AT_REST, groups, context, blocked: "", notice: "", identity: 0, connected: true }
   failsafePage(snapshot, "behavior", "")
-})
+}

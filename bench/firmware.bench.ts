@@ -9,12 +9,12 @@ import { NativeSocketManager } from "../src/host/links/NativeSocketManager"
 import { StandInBootloader } from "../test/firmware/StandInBootloader"
 import { manifestAt } from "../test/firmware/samples"
 import { someBytes } from "../test/support/meetDisk"
-import { ONCE } from "./pageLoad"
+import { benchTime, ONCE, record } from "./figures"
 
 const image = someBytes(2 * 1024 * 1024)
 
-bench(
-  "2 MB are flashed over a pseudo-terminal",
+benchTime(
+  "Firmware: 2 MB over a pseudo-terminal",
   async () => {
     const cable = await new StandInBootloader({ flashSize: image.length }).plugIn()
     const request = { id: "firmware-bench", path: cable.path, image: { boardId: 1013, image } }
@@ -25,7 +25,8 @@ bench(
       new AbortController().signal,
     ).finally(() => cable.close())
   },
-  ONCE,
+  undefined,
+  1,
 )
 
 /** The sample's entries over and over, for 400 boards. */
@@ -49,12 +50,10 @@ bench(
       new URL("../dist/host/manifestWorker.js", import.meta.url),
       packed,
     )
-    const { entries } = entriesOf(manifest, 1013)
+    if (entriesOf(manifest, 1013).entries.length === 0) throw new Error("The board has no builds")
     await new Promise(resolve => setTimeout(resolve, 5))
     stalls.disable()
-    console.log(
-      `${entries.length} builds for one board; the host's longest stall: ${(stalls.max / 1e6).toFixed(0)} ms`,
-    )
+    record("Firmware: longest stall for a manifest of 100 MB", stalls.max / 1e6, "ms", { under: 50 })
   },
   ONCE,
 )

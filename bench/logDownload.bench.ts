@@ -10,7 +10,8 @@ import { startApplication } from "../test/app/startApplication"
 import { connectVehicle, openPage, switchExpertMode } from "../test/app/user"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { encodeFrame } from "../test/vehicle/wire"
-import { measureProcessorTime, ONCE } from "./pageLoad"
+import { ONCE, record } from "./figures"
+import { measureProcessorTime } from "./pageLoad"
 
 const PACKET_BYTES = 90
 const PACKETS = 140_000
@@ -24,22 +25,22 @@ async function measure(): Promise<void> {
   await writeFile(join(app.userDataFolder, "log-download-directory.json"), JSON.stringify(folder))
   const switchOff = await connectVehicle(page, hastyVehicle())
   await switchExpertMode(page, true)
-  for (const screen of ["日志记录", "MAVLink 检查器"]) {
+  for (const [name, screen] of Object.entries({ logs: "日志记录", inspector: "MAVLink 检查器" })) {
     await openPage(page, screen)
     await page.waitForTimeout(1000)
     const endMeasuring = await measureProcessorTime(page)
     const { seconds, longestFrameMs } = await timeDownload(page)
     const { thread } = await endMeasuring()
-    console.log(
-      `${screen}: ${rateIn(seconds)}, longest frame ${longestFrameMs.toFixed(0)} ms; by the page's own time, with saving, ${rateIn(thread)}`,
-    )
+    record(`Log download: on the ${name} page`, rateIn(seconds), "MB/s", { atLeast: 5 })
+    record(`Log download: longest frame on the ${name} page`, longestFrameMs, "ms", { under: 50 })
+    console.log(`${name}: by the page's own time, with saving, ${rateIn(thread).toFixed(1)} MB/s`)
   }
   await app.close()
   await switchOff()
   await rm(folder, { recursive: true })
 }
 
-const rateIn = (seconds: number): string => `${((PACKETS * PACKET_BYTES) / seconds / 1e6).toFixed(1)} MB/s`
+const rateIn = (seconds: number): number => (PACKETS * PACKET_BYTES) / seconds / 1e6
 
 /** The frames are made beforehand, and all sent at once. */
 function hastyVehicle(): ScriptedVehicle {

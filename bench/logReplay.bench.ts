@@ -4,7 +4,8 @@ import { bench } from "vitest"
 import { startApplication } from "../test/app/startApplication"
 import { openPage } from "../test/app/user"
 import { LogBuilder } from "../test/support/LogBuilder"
-import { ONCE, printPageLoad } from "./pageLoad"
+import { ONCE } from "./figures"
+import { recordPageLoad } from "./pageLoad"
 
 bench("the replay of a flight at 10×", measure, ONCE)
 
@@ -17,7 +18,7 @@ async function measure(): Promise<void> {
   await page.locator(".lr-model canvas").waitFor()
   await page.locator("#lr-speed").selectOption("10")
   await page.locator("#lr-play").click()
-  await printPageLoad("Replay at 10×", page)
+  await recordPageLoad("replay of a log at 10×", page, 25)
   await app.close()
 }
 

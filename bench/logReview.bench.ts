@@ -2,7 +2,6 @@
 // checks, a spectrum and the analyses of filters and control loops take.
 // FLIGHT_LOG and VIBRATION_LOG may name real logs; otherwise the flights are made up.
 import { readFileSync } from "node:fs"
-import { bench } from "vitest"
 import type { LogReviewReply } from "../src/contracts/logReview"
 import { AUTOMATIC_CHECKS } from "../src/logreview/checks/catalogue"
 import { workbookDefinitionsForLog } from "../src/logreview/checks/parameterReference"
@@ -18,8 +17,8 @@ import { computeWelchSpectrum } from "../src/logreview/engine/welchSpectrum"
 import { shakenFlight, steeredFlight } from "../test/support/analysisLogs"
 import { repeatedFlight, shortFlight } from "../test/support/flightLog"
 import { loadWorkbookFromDisk } from "../test/support/workbook"
+import { benchSpeed, benchTime } from "./figures"
 
-const FEW = { iterations: 5, warmupIterations: 1, time: 0, warmupTime: 0 }
 const LONG_LOG = 256 * 1024 * 1024
 const PLAIN_CHECKS = AUTOMATIC_CHECKS.filter(({ advanced }) => !advanced).map(({ id }) => id)
 
@@ -28,19 +27,11 @@ const longDocument = openLogDocument(long)
 const shaken = openLogDocument(readLog("VIBRATION_LOG") ?? shortFlight(90))
 const [gyro] = extractSensorStreams(shaken.log, shaken.start).sensors
 
-measure("a log of 256 MiB opens", openLongLog, spentMs => {
-  const speed = Math.round(long.length / 1e6 / (spentMs / 1000))
-  return `${speed} MB/s from the file's bytes to the finished summary`
-})
-measure(
-  "the automatic checks of that log",
-  checkLongLog,
-  spentMs => `${(spentMs / 1000).toFixed(2)} s for ${PLAIN_CHECKS.length} checks over the whole of 256 MiB`,
-)
-measure(
-  "a spectrum of 60 s",
+benchSpeed("Log review: a log of 256 MiB opens", long.length, openLongLog)
+benchTime(`Log review: ${PLAIN_CHECKS.length} checks of that log`, checkLongLog, { under: 5000 })
+benchTime(
+  "Log review: a spectrum of 60 s",
   () => gyro && computeWelchSpectrum(gyro, { start: 20, end: 80 }, 1024),
-  spentMs => `${spentMs.toFixed(1)} ms for a spectrum of 60 s, three axes at ${gyro?.segments[0]?.rate} Hz`,
 )
 
 const tracked = openLogDocument(
@@ -54,8 +45,8 @@ const trackedSpectra = extractSensorStreams(tracked.log, tracked.start).sensors.
   computeWelchSpectrum(sensor, { start: 0, end: 60 }, 1024),
 )
 
-measure(
-  "the filter model",
+benchTime(
+  "Log review: filter model of 60 s at 1 kHz",
   () => {
     const model = computeFilterModelResponse(
       filterContext,
@@ -65,21 +56,21 @@ measure(
     )
     if (!model.available) throw new Error(model.warnings[0])
   },
-  spentMs => `${spentMs.toFixed(0)} ms for the filter model of 60 s at 1 kHz, with moving notches`,
+  { under: 500 },
 )
-measure(
-  "a PID analysis",
+benchTime(
+  "Log review: PID analysis of 10 minutes at 400 Hz",
   () => analyzePidRange(steered, { start: 0, end: 600 }),
-  spentMs => `${spentMs.toFixed(0)} ms for a PID analysis of 10 minutes at 400 Hz`,
+  { under: 2000 },
 )
-measure(
-  "the prediction after an edit",
+benchTime(
+  "Log review: prediction after an edit",
   () => {
     const edit = new Map([["INS_HNTCH_BW", 45]])
     const prediction = trackedSpectra[0] && predictPostFilter(trackedSpectra[0], filterContext, edit)
     if (!prediction?.available) throw new Error(prediction?.warnings[0])
   },
-  spentMs => `${spentMs.toFixed(1)} ms for the predicted spectrum after an edit`,
+  { under: 50 },
 )
 
 async function openLongLog(): Promise<void> {
@@ -97,20 +88,6 @@ async function checkLongLog(): Promise<void> {
   const parameterDefinitions = workbookDefinitionsForLog(longDocument, range)
   const { coverage } = runAutomaticChecks(longDocument, range, { checks: PLAIN_CHECKS, parameterDefinitions })
   if (coverage.errors) throw new Error(`${coverage.errors} checks did not complete`)
-}
-
-/** Tells the fastest round: the others also measure what else the machine does. */
-function measure(name: string, work: () => unknown, tell: (spentMs: number) => string): void {
-  let fastest = Number.POSITIVE_INFINITY
-  const timed = async () => {
-    const startMs = performance.now()
-    await work()
-    fastest = Math.min(fastest, performance.now() - startMs)
-  }
-  const teardown = (_task: unknown, mode?: string) => {
-    if (mode === "run") console.log(tell(fastest))
-  }
-  bench(name, timed, { ...FEW, teardown })
 }
 
 function readLog(variable: string): Uint8Array | undefined {

@@ -1,12 +1,12 @@
 // How soon a stop reaches the vehicle (aim for under 50 ms), and what the two screens cost with 32 live outputs.
 import { bench } from "vitest"
-import { median } from "../src/basics/numbers"
 import { startApplication } from "../test/app/startApplication"
 import { connectVehicle, openPage } from "../test/app/user"
 import { recordedCopter } from "../test/support/recordedCopter"
 import { quadParameters } from "../test/vehicle/motors"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
-import { ONCE, printPageLoad } from "./pageLoad"
+import { ONCE, record } from "./figures"
+import { recordPageLoad } from "./pageLoad"
 
 const STOPS = 5
 
@@ -27,9 +27,9 @@ async function measure(): Promise<void> {
   const unplug = await connectVehicle(page, vehicle)
 
   await openPage(page, "舵机")
-  await printPageLoad("Servos, 32 live outputs", page)
+  await recordPageLoad("servos, 32 live outputs", page)
   await openPage(page, "电机混控")
-  await printPageLoad("Motors, 32 live outputs", page)
+  await recordPageLoad("motors, 32 live outputs", page)
 
   await page.getByLabel("桨叶已移除").check()
   const delays: number[] = []
@@ -45,9 +45,7 @@ async function measure(): Promise<void> {
     await page.mouse.up()
     delays.push((await arrived) - pressed)
   }
-  console.log(
-    `From the click to the stop's arrival: ${median(delays).toFixed(1)} ms, at worst ${Math.max(...delays).toFixed(1)} ms`,
-  )
+  record("Motors: from the click to the stop's arrival, at worst", Math.max(...delays), "ms", { under: 50 })
 
   await app.close()
   await unplug()

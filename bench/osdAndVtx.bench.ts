@@ -5,7 +5,8 @@ import { connectVehicle, openPage } from "../test/app/user"
 import defaults from "../test/recordings/parameterDefaults.json"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { stockOsd, stockVtx } from "../test/vehicle/videoEquipment"
-import { ONCE, printPageLoad, sendSteadily } from "./pageLoad"
+import { ONCE } from "./figures"
+import { recordPageLoad, sendSteadily } from "./pageLoad"
 
 const vehicle = new ScriptedVehicle({
   parameters: { ...defaults.Copter, ...stockOsd().parameters, ...stockVtx().parameters },
@@ -22,13 +23,13 @@ afterAll(async () => {
   await switchOff()
 })
 
-for (const name of ["OSD 布局", "VTX 图传"]) {
+for (const [name, label] of Object.entries({ OSD: "OSD 布局", VTX: "VTX 图传" })) {
   bench(
     `${name} is shown while the vehicle speaks`,
     async () => {
-      await openPage(app.page, name)
+      await openPage(app.page, label)
       const stop = sendSteadily(vehicle)
-      await printPageLoad(name, app.page)
+      await recordPageLoad(name, app.page)
       stop()
     },
     ONCE,

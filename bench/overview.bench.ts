@@ -4,7 +4,8 @@ import { startApplication } from "../test/app/startApplication"
 import { connectVehicle, openPage, switchExpertMode } from "../test/app/user"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { takeSigningKeys } from "../test/vehicle/serialPorts"
-import { ONCE, printPageLoad, sendSteadily } from "./pageLoad"
+import { ONCE } from "./figures"
+import { recordPageLoad, sendSteadily } from "./pageLoad"
 
 bench("the overview and the signing screen, with 40 messages a second", measure, ONCE)
 
@@ -18,7 +19,7 @@ async function measure(): Promise<void> {
   const { page } = app
   const unplug = await connectVehicle(page, vehicle)
   const stopSending = sendSteadily(vehicle)
-  await printPageLoad("Overview", page, 10)
+  await recordPageLoad("overview", page, 10, 10)
 
   await switchExpertMode(page, true)
   await openPage(page, "链路安全")
@@ -26,7 +27,7 @@ async function measure(): Promise<void> {
     corvaneLive?.linkSecurity.configure("passphrase", "bench key", 0, false)
     return corvaneLive?.linkSecurity.provision(false, true)
   })
-  await printPageLoad("Link signing", page)
+  await recordPageLoad("link signing", page)
 
   stopSending()
   await app.close()

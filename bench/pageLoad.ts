@@ -4,9 +4,8 @@ import type { Page } from "playwright-core"
 import type { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { atRest } from "../test/vehicle/telemetry"
 import type { Fields } from "../test/vehicle/wire"
+import { record } from "./figures"
 
-/** For a benchmark that measures by itself. */
-export const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 const MESSAGE_PERIOD_MS = 25
 const SETTLING_MS = 2000
 
@@ -30,16 +29,14 @@ export async function measureProcessorTime(page: Page): Promise<() => Promise<Pr
   }
 }
 
-/** Prints the share of one core that the page takes, once it has settled. */
-export async function printPageLoad(name: string, page: Page, seconds = 5): Promise<void> {
+/** Records the share of one core that the page takes, once it has settled. */
+export async function recordPageLoad(name: string, page: Page, under = 10, seconds = 5): Promise<void> {
   await pause(SETTLING_MS)
   const endMeasuring = await measureProcessorTime(page)
   await pause(seconds * 1000)
   const used = await endMeasuring()
-  const share = (part: keyof ProcessorTime) => `${((used[part] / seconds) * 100).toFixed(1)} %`
-  console.log(
-    `${name}: code and layout take ${share("thread")} of one core, the whole process ${share("page")}`,
-  )
+  record(`Page load: ${name}`, (used.thread / seconds) * 100, "% of a core", { under })
+  console.log(`${name}: with painting, ${((used.page / seconds) * 100).toFixed(1)} % of a core`)
 }
 
 /** 40 a second. Every message differs from the one before, so that something changes with each drawing. */

@@ -1,6 +1,6 @@
 // How long it takes from opening a link until all 1,363 parameters of a copter are there, over a TCP link on this
-// machine that loses nothing. The vehicle speaks as soon as it is linked. The aim is less than 300 ms.
-import { afterAll, beforeAll, bench } from "vitest"
+// machine that loses nothing. The vehicle speaks as soon as it is linked.
+import { afterAll, beforeAll } from "vitest"
 import { TcpTransport } from "../src/host/links/TcpTransport"
 import { COPTER_METADATA } from "../src/metadata/profiles"
 import { MavlinkCodec } from "../src/protocol/MavlinkCodec"
@@ -9,8 +9,7 @@ import { ArduPilotRuntime } from "../src/runtime/ArduPilotRuntime"
 import { recordedCopter } from "../test/support/recordedCopter"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { type Listening, listenTcp } from "../test/vehicle/sockets"
-
-const FEW = { iterations: 10, warmupIterations: 2, time: 0, warmupTime: 0 }
+import { benchTime } from "./figures"
 
 const vehicle = new ScriptedVehicle({ parameters: recordedCopter })
 let link: Listening
@@ -24,8 +23,8 @@ afterAll(async () => {
 })
 
 for (const strategy of ["param-pack", "parameter-protocol"] as const)
-  bench(
-    `from connect to a complete table, ${strategy === "param-pack" ? "as one file" : "value by value"}`,
+  benchTime(
+    `Parameters: from connect to a complete table, ${strategy === "param-pack" ? "as one file" : "value by value"}`,
     async () => {
       const transport = new TcpTransport("bench", { host: "127.0.0.1", port: link.port })
       const runtime = new ArduPilotRuntime(new MavlinkSession(transport, new MavlinkCodec()), COPTER_METADATA)
@@ -37,5 +36,5 @@ for (const strategy of ["param-pack", "parameter-protocol"] as const)
       await runtime.disconnect()
       runtime.destroy()
     },
-    FEW,
+    { under: 300 },
   )

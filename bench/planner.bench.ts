@@ -1,11 +1,12 @@
 // What one redraw of the flight overview costs with the longest mission that a copter holds and a full track, while
 // the vehicle moves and the map follows it. It should stay below 8 ms.
 import { bench } from "vitest"
+import { median } from "../src/basics/numbers"
 import type { Plan } from "../src/screens/planner/plan/missionItems"
 import { startApplication } from "../test/app/startApplication"
 import { connectVehicle, openPage } from "../test/app/user"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
-import { ONCE } from "./pageLoad"
+import { ONCE, record } from "./figures"
 
 const ITEMS = 650
 const TRACK_POINTS = 2000
@@ -21,8 +22,7 @@ async function measure(): Promise<void> {
   await page.getByLabel("跟随飞控").check()
   await page.locator(".map-aircraft").waitFor()
   const times = await page.evaluate(timeRedraws, [ITEMS, TRACK_POINTS, MEASURED_REDRAWS] as const)
-  const [middle, slow] = [0.5, 0.95].map(share => times[Math.floor(times.length * share)]?.toFixed(1))
-  console.log(`One redraw with its layout takes ${middle} ms, and 19 of 20 take at most ${slow} ms`)
+  record("Flight overview: a redraw with 650 items and a full track", median(times), "ms", { under: 8 })
   await app.close()
   await switchOff()
 }
@@ -61,5 +61,5 @@ async function timeRedraws([items, trackPoints, measured]: readonly [number, num
     document.body.getBoundingClientRect()
     times.push(performance.now() - startMs)
   }
-  return times.slice(trackPoints).sort((one, other) => one - other)
+  return times.slice(trackPoints)
 }

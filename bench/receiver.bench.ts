@@ -6,7 +6,8 @@ import { connectVehicle, openPage } from "../test/app/user"
 import { recordedCopter } from "../test/support/recordedCopter"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { Transmitter } from "../test/vehicle/Transmitter"
-import { ONCE, printPageLoad } from "./pageLoad"
+import { ONCE } from "./figures"
+import { recordPageLoad } from "./pageLoad"
 
 const FRAME_MS = 50
 
@@ -25,9 +26,9 @@ async function measure(): Promise<void> {
   })
   const unplug = await connectVehicle(page, vehicle)
   await openPage(page, "接收机")
-  await printPageLoad("Receiver, without its 3D view", page)
+  await recordPageLoad("receiver, without its 3D view", page)
   await openPage(page, "飞行模式")
-  await printPageLoad("Flight modes", page)
+  await recordPageLoad("flight modes", page)
   await app.close()
   await unplug()
 }

@@ -9,13 +9,13 @@ import { MavlinkCodec } from "../src/protocol/MavlinkCodec"
 import { MavlinkSession } from "../src/protocol/MavlinkSession"
 import { ArduPilotRuntime } from "../src/runtime/ArduPilotRuntime"
 import { readTlog } from "../test/support/readTlog"
+import { ONCE, record } from "./figures"
 
 const SPEED = 10
 const SUBSCRIBERS = 20
 const FRAME_MS = 1000 / 60
 const log = gunzipSync(readFileSync("test/recordings/minute.tlog.gz"))
 const frames = readTlog(log)
-const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 
 bench("one minute of flight, ten times as fast, with 20 subscribers", replay, ONCE)
 
@@ -67,10 +67,8 @@ async function replay(): Promise<void> {
   const { user, system } = process.cpuUsage(before)
   const parameters = runtime.getSnapshot().parameters.length
   runtime.destroy()
-  console.log(
-    `${Math.round((user + system) / 1000)} ms of processor time for ${frames.length} messages, ` +
-      `${parameters} parameters and ${snapshots / SUBSCRIBERS} snapshots for each of ${SUBSCRIBERS} subscribers`,
-  )
+  if (parameters === 0 || snapshots === 0) throw new Error("The runtime has heard nothing")
+  record("Runtime: processor time for a minute of flight", (user + system) / 1000, "ms")
 }
 
 function timeOf(record: number): number {

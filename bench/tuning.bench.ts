@@ -5,7 +5,8 @@ import { type Application, startApplication } from "../test/app/startApplication
 import { connectVehicle, openPage } from "../test/app/user"
 import defaults from "../test/recordings/parameterDefaults.json"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
-import { ONCE, printPageLoad, sendSteadily } from "./pageLoad"
+import { benchTime, ONCE, record } from "./figures"
+import { measureProcessorTime, recordPageLoad, sendSteadily } from "./pageLoad"
 
 const CURVE: RateCurveInput = { model: "Actual", rate: 200, superRate: 600, expo: 0.3, limit: 1998 }
 const BOUNDS = { minimumRate: 1, maximumRate: 1080, minimumExpo: -0.5, maximumExpo: 0.95 }
@@ -26,26 +27,24 @@ afterAll(async () => {
   await switchOff()
 })
 
-bench("fit roll with pitch, and then yaw", () => {
-  fitAcroRateExpo([CURVE, CURVE], BOUNDS)
-  fitAcroRateExpo([CURVE], BOUNDS)
-})
+benchTime(
+  "Tuning: both rate fits",
+  () => {
+    fitAcroRateExpo([CURVE, CURVE], BOUNDS)
+    fitAcroRateExpo([CURVE], BOUNDS)
+  },
+  { under: 50 },
+)
 
 // The page's own processor time: the messages to the browser take longer than the keystroke.
 bench(
   "digits are typed into a gain",
   async () => {
     const digits = "12345678901234567890"
-    const devtools = await app.page.context().newCDPSession(app.page)
-    await devtools.send("Performance.enable")
-    const usedMs = async () => {
-      const { metrics } = await devtools.send("Performance.getMetrics")
-      return (metrics.find(({ name }) => name === "ThreadTime")?.value ?? Number.NaN) * 1000
-    }
-    const before = await usedMs()
+    const endMeasuring = await measureProcessorTime(app.page)
     await app.page.keyboard.type(digits, { delay: 40 })
-    console.log(`Tuning: a keystroke takes ${(((await usedMs()) - before) / digits.length).toFixed(1)} ms`)
-    await devtools.detach()
+    const { thread } = await endMeasuring()
+    record("Tuning: a keystroke", (thread * 1000) / digits.length, "ms", { under: 16.7 })
   },
   ONCE,
 )
@@ -54,7 +53,7 @@ bench(
   "the gains are shown while the vehicle speaks",
   async () => {
     const stop = sendSteadily(vehicle)
-    await printPageLoad("Tuning", app.page)
+    await recordPageLoad("tuning", app.page)
     stop()
   },
   ONCE,

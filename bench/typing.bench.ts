@@ -1,11 +1,12 @@
 // What typing costs in the parameter table of the real application, with the 1,363 parameters of a copter. The letter
 // shows in the first display frame, and what follows from it in the second: with the two messages to the browser,
 // 30 to 50 ms are well. Anything that lays out the whole table for one letter shows here at once.
-import { afterAll, beforeAll, bench } from "vitest"
+import { afterAll, beforeAll } from "vitest"
 import { type Application, startApplication } from "../test/app/startApplication"
 import { recordedCopter } from "../test/support/recordedCopter"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { type Listening, listenTcp } from "../test/vehicle/sockets"
+import { benchTime } from "./figures"
 
 const vehicle = new ScriptedVehicle({ version: [4, 6, 3, 255], parameters: recordedCopter })
 let link: Listening
@@ -27,8 +28,8 @@ afterAll(async () => {
   vehicle.close()
 })
 
-bench(
-  "a letter is typed into a value field, and all that follows from it is drawn",
+benchTime(
+  "Parameters: a typed letter and all that follows from it",
   async () => {
     await app.page.keyboard.press("1")
     await app.page.evaluate(async () => {
@@ -37,5 +38,6 @@ bench(
       await new Promise(resolve => setTimeout(resolve))
     })
   },
-  { iterations: 20, warmupIterations: 3, time: 0, warmupTime: 0 },
+  { under: 50 },
+  20,
 )

@@ -6,7 +6,7 @@ import { setTimeout as pause } from "node:timers/promises"
 import { bench } from "vitest"
 import { startApplication } from "../test/app/startApplication"
 import { StandInCamera } from "../test/support/StandInCamera"
-import { ONCE } from "./pageLoad"
+import { ONCE, record } from "./figures"
 
 bench("a minute of a camera in full HD", measure, ONCE)
 
@@ -22,24 +22,25 @@ async function measure(): Promise<void> {
 
   const { processId } = JSON.parse(await readFile(join(app.userDataFolder, "running.json"), "utf8"))
   const browser = await page.context().browser()?.newBrowserCDPSession()
-  const sample = async (seconds: number) => {
+  const sample = async () => {
     const { processInfo = [] } = (await browser?.send("SystemInfo.getProcessInfo")) ?? {}
     const renderers = processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id)
-    console.log(
-      `After ${seconds} s: page ${residentMiB(renderers)} MiB, host ${residentMiB([processId])} MiB`,
-    )
     return {
+      memoryMiB: residentMiB([...renderers, processId]),
       frames: Number(await page.locator(".video-player").getAttribute("data-frames")),
       ms: performance.now(),
     }
   }
   await pause(10_000)
-  const early = await sample(10)
+  const early = await sample()
   await pause(50_000)
-  const late = await sample(60)
-  console.log(
-    `${((1000 * (late.frames - early.frames)) / (late.ms - early.ms)).toFixed(1)} pictures drawn each second`,
-  )
+  const late = await sample()
+  const perSecond = (1000 * (late.frames - early.frames)) / (late.ms - early.ms)
+  record("Video: full HD, sent at 30", perSecond, "pictures/s", { atLeast: 29 })
+  record("Video: memory of page and host after 10 s", early.memoryMiB, "MiB")
+  record("Video: memory of page and host after 60 s", late.memoryMiB, "MiB", {
+    under: Math.round(early.memoryMiB * 1.1),
+  })
   await app.close()
   camera.close()
 }

@@ -85,7 +85,7 @@ export type Controllers = {
 
   // Logs, scripts, inspector
   readonly logRecording: LogRecordingController
-  readonly logReview?: LogReviewController
+  readonly logReview: LogReviewController
   readonly scripting: ScriptingController
   readonly inspector: InspectorController
   readonly tlogRecording: TlogRecorder
@@ -166,5 +166,5 @@ const EXPERT_CONTROLLERS = [
 ] as const satisfies readonly (keyof Controllers)[]
 
 export function setExpertMode(controllers: Controllers, on: boolean): void {
-  for (const name of EXPERT_CONTROLLERS) controllers[name]?.setExpertMode(on)
+  for (const name of EXPERT_CONTROLLERS) controllers[name].setExpertMode(on)
 }

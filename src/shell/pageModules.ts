@@ -1,12 +1,7 @@
 // Every screen is a module of its own, loaded at start-up. A screen that fails to load is named to the user,
 // and the others still work.
 //
-// To add a screen, give its row a `load`: a function that imports its module and makes its view from what
-// `corvaneLive` holds. Rows without one are not built yet, and the navigation leaves their pages out:
-//
-//   { name: "电池配置", global: "corvaneBatteryUI", pages: ["power"], load: async live =>
-//       live.batteryConfiguration &&
-//       (await import("../screens/battery/BatteryScreen")).createBatteryScreen(live.batteryConfiguration) },
+// To add a screen, add a row whose `load` imports its module and makes its view from what `corvaneLive` holds.
 import type { PageView } from "../contracts/pages"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { downloadTextFile } from "../ui/download"
@@ -20,8 +15,7 @@ export type PageModule = {
   readonly global: string
   /** The pages that the view shows. */
   readonly pages: readonly PageId[]
-  /** Answers nothing when what the screen needs is not built. */
-  readonly load?: (live: CorvaneLive) => Promise<PageView | undefined>
+  readonly load: (live: CorvaneLive) => Promise<PageView>
 }
 
 export const PAGE_MODULES: readonly PageModule[] = [
@@ -104,7 +98,6 @@ export const PAGE_MODULES: readonly PageModule[] = [
     global: "corvaneLogReviewUI",
     pages: ["log-review"],
     load: async ({ logReview, logRecording, noiseTuning, noiseContext, saveLogReview, saveLogReviewImage }) =>
-      logReview &&
       (await import("../logreview/screen/LogReviewScreen")).createLogReviewScreen(logReview, {
         logRecording,
         vehicle: { tuning: noiseTuning, noiseContext },
@@ -282,7 +275,7 @@ export async function loadPageModules(
   live: CorvaneLive,
   modules: readonly PageModule[] = PAGE_MODULES,
 ): Promise<LoadedPages> {
-  const results = await Promise.allSettled(modules.map(async ({ load }) => load?.(live)))
+  const results = await Promise.allSettled(modules.map(async ({ load }) => load(live)))
   const views = new Map<PageId, PageView>()
   const broken: string[] = []
   results.forEach((result, index) => {
@@ -291,7 +284,7 @@ export async function loadPageModules(
     if (result.status === "rejected") {
       console.error(`The page ${module.global} could not be loaded:`, result.reason)
       broken.push(module.name)
-    } else if (result.value) {
+    } else {
       Reflect.set(globalThis, module.global, result.value)
       for (const page of module.pages) views.set(page, result.value)
     }

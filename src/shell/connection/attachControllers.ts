@@ -72,13 +72,13 @@ export function attachControllers(
   for (const name of ATTACHED) {
     if (name === "firmware") controllers.firmware.attach(runtime, usbConnected)
     else if (name === "vtxConfiguration") controllers[name].attach(vtxPort(runtime, controllers))
-    else controllers[name]?.attach(runtime)
+    else controllers[name].attach(runtime)
   }
 }
 
 /** One that fails keeps none of the others on a vehicle that is gone. */
 export function detachControllers(controllers: Controllers): void {
-  for (const name of DETACHED) callSafely(() => controllers[name]?.detach(), undefined)
+  for (const name of DETACHED) callSafely(() => controllers[name].detach(), undefined)
 }
 
 function vtxPort(runtime: ArduPilotRuntime, { parameterReading }: Controllers): VtxConfigurationPort {
