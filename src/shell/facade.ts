@@ -6,9 +6,10 @@ import type { VehicleNoiseContext } from "../contracts/tuning"
 import { plannerTools } from "../screens/planner/plan/plannerTools"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
+import { calibrationImages } from "../ui/posePicture"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
-import { canFiles, logFiles } from "./files"
+import { canFiles, logFiles, parameterTableFiles } from "./files"
 import { loadMetadata } from "./labels"
 
 export const APP_VERSION = "v1.0"
@@ -26,7 +27,8 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly noiseContext: () => VehicleNoiseContext
     readonly loadMetadata: () => Promise<DesignPreviewData>
     readonly plannerTools: typeof plannerTools
-    readonly parameterTableFiles: { readonly save: (name: string, text: string) => void }
+    readonly parameterTableFiles: typeof parameterTableFiles
+    readonly calibrationImages: typeof calibrationImages
     readonly canFiles: typeof canFiles
     /** Saves the OSD parameters that the vehicle holds as a file. */
     readonly exportOsd: () => void
@@ -52,7 +54,8 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     noiseContext: () => noiseContext(connection),
     loadMetadata,
     plannerTools,
-    parameterTableFiles: { save: (name, text) => downloadTextFile(name, text, "text/plain") },
+    parameterTableFiles,
+    calibrationImages,
     canFiles,
     exportOsd: () => {
       const { name, text } = controllers.osdConfiguration.exportCurrent()

@@ -42,3 +42,9 @@ export const canFiles = {
   read: async (file: File): Promise<Uint8Array> => new Uint8Array(await file.arrayBuffer()),
   save: (name: string, text: string): void => downloadTextFile(name, text),
 }
+
+/** Parameter lists, missions and fences. */
+export const parameterTableFiles = {
+  read: (file: File): Promise<string> => file.text(),
+  save: (name: string, text: string): void => downloadTextFile(name, text, "text/plain"),
+}

@@ -4,7 +4,6 @@
 // To add a screen, add a row whose `load` imports its module and makes its view from what `corvaneLive` holds.
 import type { PageView } from "../contracts/pages"
 import { browserScheduler } from "../runtime/browserScheduler"
-import { downloadTextFile } from "../ui/download"
 import type { CorvaneLive } from "./facade"
 import type { PageId } from "./navigation/table"
 
@@ -178,7 +177,7 @@ export const PAGE_MODULES: readonly PageModule[] = [
     load: async live => {
       const { createParametersScreen } = await import("../screens/parameters/ParametersScreen")
       return createParametersScreen(live.parameterTable, {
-        saveFile: downloadTextFile,
+        files: live.parameterTableFiles,
         connectionRevision: () => live.connectionRevision,
       })
     },

@@ -39,6 +39,20 @@ const ROTOR_RADIUS = 25
 const ROTOR_HEIGHT = -9
 const RING_RADIUS = 82
 
+const drawn = new Map<string, Markup>()
+
+/** Each is worked out once, when it is first shown: the six postures stand beside a live attitude. */
+export const calibrationImages = Object.fromEntries(
+  (Object.keys(POSES) as PoseName[]).map(name => [name, (label = "") => drawnPicture(name, label)]),
+) as Readonly<Record<PoseName, (label?: string) => Markup>>
+
+function drawnPicture(name: PoseName, label: string): Markup {
+  const key = `${name} ${label}`
+  const picture = drawn.get(key) ?? posePicture(name, label)
+  drawn.set(key, picture)
+  return picture
+}
+
 export function posePicture(name: PoseName, label = ""): Markup {
   const pose: Pose = POSES[name]
   const place = (point: Point) => project(rotate(point, pose))

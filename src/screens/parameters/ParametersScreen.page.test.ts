@@ -44,7 +44,10 @@ const runtime = {
 } as Partial<ParameterTableRuntime> as ParameterTableRuntime
 
 const model = new ParameterTableModel(createParameterFileCodec())
-const screen = createParametersScreen(model, { saveFile: () => {}, connectionRevision: () => 1 })
+const screen = createParametersScreen(model, {
+  files: { read: file => file.text(), save: () => {} },
+  connectionRevision: () => 1,
+})
 const find = <T extends Element>(selector: string): T => {
   const element = document.querySelector<T>(selector)
   if (!element) throw new Error(`Nothing is ${selector}`)

@@ -8,7 +8,10 @@ import { ALL_GROUPS, chooseGroup, chooseParameter } from "./pageState"
 import { TableDrawing } from "./TableDrawing"
 
 export type ParametersScreenHost = {
-  readonly saveFile: (name: string, text: string) => void
+  readonly files: {
+    readonly read: (file: File) => Promise<string>
+    readonly save: (name: string, text: string) => void
+  }
   /** Another number after every connect and disconnect. */
   readonly connectionRevision: () => number
 }
@@ -45,7 +48,7 @@ export function createParametersScreen(model: ParameterTableModel, host: Paramet
       "click #parameter-refresh": () => model.refresh(),
       "click #parameter-export": () => {
         const { name, text } = model.export(drawing.view.exportFormat)
-        host.saveFile(name, text)
+        host.files.save(name, text)
       },
       "click #parameter-discard": () => model.discard(),
       "click #parameter-apply": () => applyDrafts(model, screen),
@@ -104,7 +107,7 @@ async function loadFile(
   if (!file) return
   const revision = host.connectionRevision()
   const left = screen.left()
-  const text = await file.text()
+  const text = await host.files.read(file)
   if (left.aborted || revision !== host.connectionRevision()) throw new Error("连接已变化，请重新选择文件。")
   model.loadImport(file.name, text)
 }

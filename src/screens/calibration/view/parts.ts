@@ -13,7 +13,7 @@ import {
   notice,
   type Tone,
 } from "../../../ui/kit"
-import { type PoseName, posePicture } from "../../../ui/posePicture"
+import { calibrationImages, type PoseName } from "../../../ui/posePicture"
 import type { CalibrationSnapshot } from "../CalibrationController"
 import type { CalibrationForm } from "./CalibrationForm"
 
@@ -48,13 +48,8 @@ export const primaryButton = (label: string, action: string, disabled: boolean):
 export const startButton = (view: View, label: string, action: string, disabled: boolean): Markup =>
   actionButton(label, action, { look: view.rebootRequired ? "plain" : "primary", disabled })
 
-/** Each is worked out once: the six postures are drawn beside a live attitude. */
-const calibrationImages = new Map<string, Markup>()
-
 export function poseFigure(pose: PoseName, label: string, caption: string): Markup {
-  const picture = calibrationImages.get(label) ?? posePicture(pose, label)
-  calibrationImages.set(label, picture)
-  return html`<figure class="pose-figure">${picture}<figcaption>${caption}</figcaption></figure>`
+  return html`<figure class="pose-figure">${calibrationImages[pose](label)}<figcaption>${caption}</figcaption></figure>`
 }
 
 export function autoConfirmLine({ auto, countdown }: View): Markup {
