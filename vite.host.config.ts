@@ -1,5 +1,5 @@
 // The desktop process: one file for Node, one for the thread that reads the firmware manifest, and the service
-// contract, which is there to be imported and is not loaded at the start.
+// contract and the libraries, which are there to be imported and are not loaded at the start.
 // Packages stay packages, since some bring native code.
 import { build, defineConfig, type Plugin } from "vite"
 
@@ -39,6 +39,7 @@ export default defineConfig({
         main: "src/host/main.ts",
         manifestWorker: "src/host/firmware/manifestWorker.ts",
         contract: "src/protocol/contract/index.ts",
+        libraries: "src/shell/libraries.ts",
       },
       output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
     },

@@ -1,0 +1,18 @@
+// The libraries that no screen calls, or only in part: tables and plain functions that need no window and no vehicle.
+// The host's build emits this module as dist/host/libraries.js, and nothing loads it at the start.
+//   guidedReorder.invertGuidedReorderMapping({ 1: 3, 3: 1 })
+
+export * as draftReview from "../parameters/drafts/draftReview"
+export * from "../parameters/presets/aircraftFacts"
+export * from "../parameters/presets/applicability"
+export * from "../parameters/presets/dependencyClasses"
+export * from "../parameters/presets/detectDependencies"
+export * from "../parameters/presets/serialPorts"
+export * from "../runtime/libraryTools"
+export * as guidedReorder from "../runtime/outputs/guidedReorder"
+export * as planeControlSurfaces from "../runtime/outputs/planeControlSurfaces"
+export * as planeParameterGroups from "../runtime/outputs/planeParameterGroups"
+export * as vehicleOutputs from "../runtime/outputs/vehicleOutputs"
+export * from "../screens/modes/library"
+export * from "../screens/tuning/library"
+export { VTX_TABLE_SAMPLES } from "../screens/vtx/table/sampleTables"
