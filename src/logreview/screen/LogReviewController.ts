@@ -4,6 +4,7 @@
 
 import { errorText } from "../../basics/errorText"
 import { ListenerSet } from "../../basics/ListenerSet"
+import { Turns } from "../../basics/Turns"
 import type {
   AnalysisArguments,
   FieldReference,
@@ -53,10 +54,10 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
   #state = EMPTY
   #log: LogWorkerClient | undefined
   #spectrum: LogWorkerClient | undefined
-  /** Rises with every file that is opened or closed. */
-  #generation = 0
-  /** Rises with every spectrum that is started or given up. */
-  #spectrumGeneration = 0
+  /** A turn lasts as long as one file is open. */
+  readonly #logTurns = new Turns()
+  /** A turn ends when its spectrum is given up, as it is with its file. */
+  readonly #spectrumTurns = new Turns()
 
   constructor(startWorker: () => LogWorker = startLogWorker) {
     this.#startWorker = startWorker
@@ -69,8 +70,7 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
   /** Never fails: what goes wrong is told by the state. */
   async open(file: LogFile): Promise<void> {
     this.close()
-    const generation = ++this.#generation
-    const isCurrent = () => generation === this.#generation
+    const isCurrent = this.#logTurns.begin()
     const refusal = refuseFile(file)
     if (refusal) return this.#change({ status: "error", error: refusal })
     this.#change({ status: "loading", fileName: file.name, size: file.size })
@@ -103,7 +103,7 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
 
   /** Drops the log and everything that belongs to it. */
   close(): void {
-    this.#generation++
+    this.#logTurns.begin()
     this.#dropSpectrumWorker()
     this.#log?.close()
     this.#log = undefined
@@ -130,9 +130,7 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
   /** Never fails: what goes wrong is told by the state. */
   async fft(sensor: string, range: TimeRange, windowSize: number, choices: NoiseChoices = {}): Promise<void> {
     this.clearSpectrum()
-    const generation = this.#generation
-    const spectrumGeneration = ++this.#spectrumGeneration
-    const isCurrent = () => generation === this.#generation && spectrumGeneration === this.#spectrumGeneration
+    const isCurrent = this.#spectrumTurns.begin()
     this.#change({ fftBusy: true, error: "", fftProgress: 0 })
     try {
       const pair = await this.#ask("sensor-pair", { sensor })
@@ -180,11 +178,11 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
     options: AnalysisArguments["options"] = {},
     report?: ReportShare,
   ): Promise<LogReviewValue<Kind>> {
-    const generation = this.#generation
+    const isCurrent = this.#logTurns.join()
     const complete = kind === "auto" ? { ...options, advanced: options.advanced !== false } : options
     const args = { range, options: complete } as LogReviewArguments<Kind>
     const value = await this.#ask(kind, args, report)
-    if (generation !== this.#generation) throw new Error("日志已切换，请重新分析。")
+    if (!isCurrent()) throw new Error("日志已切换，请重新分析。")
     return value
   }
 
@@ -200,14 +198,14 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
   /** The log went with its worker: without this, the screen would go on showing what nobody can answer for. */
   #loseLog(client: LogWorkerClient): void {
     if (client !== this.#log) return
-    this.#generation++
+    this.#logTurns.begin()
     this.#dropSpectrumWorker()
     this.#log = undefined
     this.#change({ status: "error", error: WORKER_FAILED, fftBusy: false }, ["summary", "importPlan", "fft"])
   }
 
   #dropSpectrumWorker(): void {
-    this.#spectrumGeneration++
+    this.#spectrumTurns.begin()
     this.#spectrum?.close()
     this.#spectrum = undefined
   }

@@ -3,6 +3,7 @@
 // change, an old action neither goes on nor says anything.
 
 import { createSnapshotStore } from "../../basics/snapshotStore"
+import { Turns } from "../../basics/Turns"
 import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts/files"
 import type { ExpertSwitch, PageController } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
@@ -53,8 +54,10 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
   readonly subscribe = this.#store.subscribe
   #runtime: FileManagerRuntime | undefined
   #unfollow = () => {}
-  /** Rises whenever the link ends or changes. */
-  #epoch = 0
+  /** A turn ends whenever the link ends or changes. */
+  readonly #turns = new Turns()
+  /** One turn for each runtime that is attached. Detaching ends none. */
+  readonly #attachments = new Turns()
   #isShown = false
   #transfer: AbortHandle | undefined
 
@@ -66,6 +69,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
 
   attach(runtime: FileManagerRuntime): void {
     this.detach()
+    this.#attachments.begin()
     this.#runtime = runtime
     this.#unfollow = runtime.subscribe(snapshot => this.#sync(snapshot))
   }
@@ -100,7 +104,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
   }
 
   #cutOff(): void {
-    this.#epoch++
+    this.#turns.begin()
     this.#transfer?.abort()
     this.#transfer = undefined
   }
@@ -293,10 +297,10 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     await this.#change("正在请求大容量存储模式", async (runtime, current) => {
       await runtime.rebootToMassStorage()
       if (!current()) return
-      const epoch = this.#epoch
+      const isLastAttached = this.#attachments.join()
       await this.#host.massStorageAccepted?.(MASS_STORAGE_ACCEPTED)
       // The host has ended the link by now, and with it this model's state.
-      const hasOnlyDetached = this.#runtime === undefined && this.#epoch === epoch + 1
+      const hasOnlyDetached = this.#runtime === undefined && isLastAttached()
       if (current() || hasOnlyDetached) this.#patch({ error: "", notice: MASS_STORAGE_ACCEPTED })
     })
   }
@@ -322,8 +326,8 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
   /** What fails before the action begins is thrown; what fails in it stands in the snapshot. */
   async #run(label: string, action: Action): Promise<void> {
     const runtime = this.#require()
-    const epoch = this.#epoch
-    const current = () => epoch === this.#epoch && runtime === this.#runtime && this.getSnapshot().connected
+    const isCurrent = this.#turns.join()
+    const current = () => isCurrent() && this.getSnapshot().connected
     this.#patch({ busy: label, error: "", notice: "", progress: undefined, missingDirectory: undefined })
     try {
       await action(runtime, current)

@@ -3,6 +3,7 @@
 
 import { errorText } from "../../basics/errorText"
 import { ListenerSet } from "../../basics/ListenerSet"
+import { Turns } from "../../basics/Turns"
 import type { PageController } from "../../contracts/pages"
 import type { ParameterEntry, ParameterReadingSnapshot } from "../../contracts/parameters"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
@@ -33,8 +34,8 @@ export class ParameterReadingController
   #unfollow = () => {}
   #vehicle: RuntimeSnapshot | undefined
   #shown = NOTHING
-  /** Rises with every start and end of a reading. A reading that finds another number ends quietly. */
-  #revision = 0
+  /** One turn for each reading. A reading whose turn is over ends quietly. */
+  readonly #readings = new Turns()
   #isReading = false
   #error: string | undefined
   #counted: { readonly list: readonly ParameterEntry[]; readonly counts: Counts } | undefined
@@ -66,8 +67,7 @@ export class ParameterReadingController
   async read(fresh = true): Promise<void> {
     const source = this.#source
     if (!source || this.#isReading) return
-    const revision = ++this.#revision
-    const isCurrent = () => revision === this.#revision && source === this.#source
+    const isCurrent = this.#readings.begin()
     this.#isReading = true
     this.#error = undefined
     this.#publish()
@@ -101,7 +101,7 @@ export class ParameterReadingController
   }
 
   #end(): void {
-    this.#revision++
+    this.#readings.begin()
     this.#isReading = false
     this.#error = undefined
     this.#publish()
