@@ -8,7 +8,7 @@ export const RCMAP_AXES = Object.freeze(["ROLL", "PITCH", "THROTTLE", "YAW"] as 
 export type RcmapAxis = (typeof RCMAP_AXES)[number]
 
 /** As many as the vehicle's message holds. */
-export const MOST_CHANNELS = 18
+const MOST_CHANNELS = 18
 
 const FRESH_MS = 2000
 const LOOK_PERIOD_MS = 100

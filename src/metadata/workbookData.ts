@@ -7,7 +7,7 @@
 import { callSafely, ListenerSet } from "../basics/ListenerSet"
 
 /** The columns of an entry that a lookup reads, in the order of the file. */
-export const CELLS = [
+const CELLS = [
   "title",
   "description",
   "notes",

@@ -98,7 +98,7 @@ export function binaryLayout(
 }
 
 /** `offset`: how far the field stands from the record's first field byte. */
-export function binaryFieldReader(log: DataView, character: string, offset: number): FieldReader | undefined {
+function binaryFieldReader(log: DataView, character: string, offset: number): FieldReader | undefined {
   const known = DataFlashFormatChars.get(character)
   if (!known) return undefined
   const { kind, size } = known

@@ -48,7 +48,7 @@ export function drawCorvaneAttitude(
 }
 
 /** From 0 to 360, however often the vehicle has turned. */
-export function headingOf(yaw: number): number {
+function headingOf(yaw: number): number {
   return ((yaw % 360) + 360) % 360
 }
 

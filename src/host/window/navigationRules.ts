@@ -3,7 +3,7 @@ import { CONTACT_ADDRESS, OPENSTREETMAP_TILE_HOST } from "../../basics/outsideAd
 import type { WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
 
-export function isSameOrigin(target: string, address: string): boolean {
+function isSameOrigin(target: string, address: string): boolean {
   return URL.canParse(target) && new URL(target).origin === new URL(address).origin
 }
 

@@ -61,8 +61,6 @@ export const AUTOMATIC_CHECK_IDS = [
   "pid.tune-review",
 ] as const
 
-export type AutomaticCheckId = (typeof AUTOMATIC_CHECK_IDS)[number]
-
 const DEFINITIONS: readonly CheckDefinition[] = [...BASE_CHECKS, ...EXTENDED_CHECKS, ...ADVANCED_CHECKS]
 
 export const AUTOMATIC_CHECKS: readonly CheckDefinition[] = AUTOMATIC_CHECK_IDS.flatMap(id =>

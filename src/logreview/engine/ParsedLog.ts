@@ -21,7 +21,7 @@ export type ReportProgress = (completed: number, total: number) => void
 
 export const PROGRESS_STEP = 1024 * 1024
 
-export const NO_RECORDS = new RecordList("", new Uint32Array(0), [])
+const NO_RECORDS = new RecordList("", new Uint32Array(0), [])
 
 /** The message's records; none when the log lacks it. */
 export function recordsOf(log: ParsedLog, name: string): RecordList {

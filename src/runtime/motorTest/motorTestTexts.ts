@@ -20,12 +20,12 @@ export function motorTestMode(request: MotorTestRequest): MotorTestMode {
   return request.runAllOutputs ? "sequence" : "single"
 }
 
-export function outputLabel({ channelNumber, motorNumber }: OutputAssignment): string {
+function outputLabel({ channelNumber, motorNumber }: OutputAssignment): string {
   return `OUT${channelNumber} / M${motorNumber}`
 }
 
 /** With one decimal. */
-export function formatSeconds(seconds: number): string {
+function formatSeconds(seconds: number): string {
   return seconds.toFixed(1)
 }
 
@@ -57,7 +57,7 @@ export function motorTestInstructions(
 }
 
 /** "all 4 mapped motors", or the one output by name. */
-export function describeTarget({ mode, outputs, isSelection }: MotorTestPlan): string {
+function describeTarget({ mode, outputs, isSelection }: MotorTestPlan): string {
   const [output] = outputs
   if (mode === "single" && output) return outputLabel(output)
   return `${isSelection ? "the selected" : "all"} ${outputs.length} mapped motors`

@@ -10,7 +10,7 @@ export type Direction = "rx" | "tx"
 export const rowKey = (direction: Direction, row: InspectorMessageStats): string => `${direction}:${row.key}`
 
 /** Each table has a search field of its own. */
-export const searchKey = (direction: Direction, { systemId, componentId }: InspectorMessageStats): string =>
+const searchKey = (direction: Direction, { systemId, componentId }: InspectorMessageStats): string =>
   direction === "tx" ? "tx" : `rx:${systemId}:${componentId}`
 
 export class InspectorChoices {

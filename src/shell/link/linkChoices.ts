@@ -15,7 +15,7 @@ const PORT_PREFIX = "serial:"
 const NETWORK_KINDS: ReadonlySet<string> = new Set(["tcp", "udp", "udpout", "websocket"])
 
 export const isDesktopPort = (choice: string): boolean => choice.startsWith(PORT_PREFIX)
-export const portPath = (choice: string): string => choice.slice(PORT_PREFIX.length)
+const portPath = (choice: string): string => choice.slice(PORT_PREFIX.length)
 export const kindOf = (choice: string): LinkKind => (isDesktopPort(choice) ? "serial" : (choice as LinkKind))
 /** These need an address before their first connect. */
 export const needsAddress = (choice: string): boolean => NETWORK_KINDS.has(choice)

@@ -97,10 +97,7 @@ function drawHeatmaps(
   }
 }
 
-export function shownSpectra(
-  fft: SpectrumReply | undefined,
-  { stages }: FftSettings,
-): readonly SpectrumResult[] {
+function shownSpectra(fft: SpectrumReply | undefined, { stages }: FftSettings): readonly SpectrumResult[] {
   const spectra: readonly (SpectrumResult | undefined)[] = [fft, fft?.comparison]
   return spectra.filter(spectrum => spectrum !== undefined).filter(({ sensor }) => stages.has(sensor.stage))
 }

@@ -184,7 +184,7 @@ function comparisonNote({ onboardFft }: OpenedLog, fft: SpectrumReply | undefine
   return `${onboard} ${reason}`
 }
 
-export function streamInfo({ samples, batches, rates, start, end, unit }: SensorSummary): string {
+function streamInfo({ samples, batches, rates, start, end, unit }: SensorSummary): string {
   const [slowest, fastest] = [Math.min(...rates), Math.max(...rates)]
   const rate = slowest === fastest ? String(slowest) : `${slowest}–${fastest}`
   const span = `${formatDecimal3(start)}–${formatDecimal3(end)} s`

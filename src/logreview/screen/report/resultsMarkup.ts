@@ -31,10 +31,7 @@ export const statusChip = (status: CheckStatus): Markup => chip(STATUS_LABELS[st
 export const evidenceUnit = ({ unit }: Pick<Evidence, "unit">): string =>
   unit === "1" ? "" : unitSymbol(unit)
 
-export function matchingResults(
-  results: readonly CheckResult[],
-  filters: ReportFilters,
-): readonly CheckResult[] {
+function matchingResults(results: readonly CheckResult[], filters: ReportFilters): readonly CheckResult[] {
   const wanted = filters.search.toLowerCase()
   const mentions = ({ question, id, summary, evidence }: CheckResult) =>
     [question, id, summary, ...evidence.flatMap(({ signal, detail }) => [signal, detail])]

@@ -82,7 +82,7 @@ const ROUTE_COMMANDS: ReadonlySet<number> = new Set([16, 17, 18, 19, 21, 22, 201
 export const isCircle = (command: number): boolean =>
   command === ITEM_COMMAND.circleInclusion || command === ITEM_COMMAND.circleExclusion
 
-export const isFenceCommand = (command: number): boolean =>
+const isFenceCommand = (command: number): boolean =>
   isCircle(command) || command === ITEM_COMMAND.polygonInclusion || command === ITEM_COMMAND.polygonExclusion
 
 export const isPositionCommand = (command: number): boolean =>
