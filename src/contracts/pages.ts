@@ -59,6 +59,7 @@ export type WriteReview = {
 export type ConfirmOptions = {
   readonly title?: string
   readonly confirmLabel?: string
+  readonly cancelLabel?: string
   /** Answers with false when it aborts. So a screen that is left closes its own question and no other. */
   readonly signal?: AbortSignal
 }

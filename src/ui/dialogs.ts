@@ -31,7 +31,7 @@ function ask(message: string, options: ConfirmOptions, answered: (answer: boolea
     closeLabel: "取消并关闭",
     body: html`<p class="message">${message}</p>`,
     foot: html`
-      <button type="button" class="button" data-answer="no">取消</button>
+      <button type="button" class="button" data-answer="no">${options.cancelLabel ?? "取消"}</button>
       <button type="button" class="button primary" data-answer="yes">${options.confirmLabel ?? "确认"}</button>`,
     focus: "[data-answer=no]",
     onClosed: () => answered(answer),

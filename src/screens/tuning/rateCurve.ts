@@ -1,6 +1,6 @@
 // How fast a copter turns for a stick position. Other firmware has curves of three numbers; ours has one rate and one
 // expo, which are fitted to them. Sticks go from -1 to 1, and rates are in degrees per second.
-import { clamp, rounded, wholeNumbers } from "../../basics/numbers"
+import { clamp, mean, rounded, wholeNumbers } from "../../basics/numbers"
 
 export const RATE_MODELS = ["Actual", "Betaflight", "Quick", "Raceflight", "KISS"] as const
 export type RateModel = (typeof RATE_MODELS)[number]
@@ -88,11 +88,7 @@ export function rateCurveValue(stick: number, curve: RateCurveInput): number {
 export function fitAcroRateExpo(curves: readonly RateCurveInput[], bounds: AcroFitBounds): AcroRateFit {
   if (curves.length === 0) throw new Error("至少输入一条曲线。")
   const ends = curves.map(curve => rateCurveValue(1, curve))
-  const rate = clamp(
-    ends.reduce((sum, end) => sum + end) / ends.length,
-    bounds.minimumRate,
-    bounds.maximumRate,
-  )
+  const rate = clamp(mean(ends), bounds.minimumRate, bounds.maximumRate)
   const sampled = curves.map(curve => STICKS.map(stick => ({ stick, source: rateCurveValue(stick, curve) })))
   const samples = sampled.flat()
   const squaredError = (expo: number) => {

@@ -6,10 +6,10 @@ import {
   type Content,
   chip,
   dataTable,
+  dialogs,
   html,
   icon,
   type Markup,
-  openModal,
 } from "../../../ui/kit"
 import type { TuningView } from "./pageState"
 import { numberText, valueText } from "./valueTexts"
@@ -63,22 +63,11 @@ export function reviewTable({ tuning: { drafts, busy } }: TuningView): Content {
 /** Answers no by itself when the signal aborts. */
 export function askToWrite(drafts: readonly TuningDraft[], signal: AbortSignal): Promise<boolean> {
   const lines = drafts.map(({ id, before, value }) => `${id}  ${numberText(before)} → ${numberText(value)}`)
-  return new Promise(resolve => {
-    let answer = false
-    const modal = openModal({
-      title: "确认写入调试参数",
-      className: "tuning",
-      body: html`
-        <p class="message">将逐项写入并回读以下 ${drafts.length} 项。发生失败时停止后续写入，已确认项目保留。</p>
-        <pre class="write-lines">${lines.join("\n")}</pre>`,
-      foot: html`${button("返回检查", { "data-answer": "no" })}${button("写入并回读", { "data-answer": "yes", look: "primary" })}`,
-      onClosed: () => resolve(answer),
-    })
-    signal.addEventListener("abort", modal.close)
-    for (const choice of modal.element.querySelectorAll<HTMLElement>("[data-answer]"))
-      choice.addEventListener("click", () => {
-        answer = choice.dataset.answer === "yes"
-        modal.close()
-      })
+  const intro = `将逐项写入并回读以下 ${drafts.length} 项。发生失败时停止后续写入，已确认项目保留。`
+  return dialogs.confirm([intro, "", ...lines].join("\n"), {
+    title: "确认写入调试参数",
+    cancelLabel: "返回检查",
+    confirmLabel: "写入并回读",
+    signal,
   })
 }
