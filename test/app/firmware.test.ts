@@ -117,7 +117,7 @@ test("over USB, the page and the link are held; after a pulled cable or a page t
   expect(holdsOnly(board.flash, sample("image.bin"))).toBe(true)
 })
 
-test("over DFU, nothing starts before the tick, and the device leaves DFU without a stall", async () => {
+test("over DFU, nothing starts before the tick for this very file, and the device leaves DFU without a stall", async () => {
   const device = new StandInDfuDevice()
   bench.dfuDevice = device
   await openPage()
@@ -127,6 +127,9 @@ test("over DFU, nothing starts before the tick, and the device leaves DFU withou
   await at("#fw-dfu:enabled").waitFor()
   expect(await at("#fw-dfu option").count()).toBe(2)
   expect(await at("#fw-flash").isDisabled()).toBe(true)
+  await at("#fw-erase").check()
+  await importFile("arducopter_with_bl.hex")
+  await at("#fw-erase:enabled:not(:checked)").waitFor()
   await at("#fw-erase").check()
   await press("开始 DFU 刷写")
   await says("#fw-feedback", "已写入并校验 STM32")

@@ -116,12 +116,26 @@ test("a refused restart says that the file is in place", async () => {
   expect(await finish(firmware.flash({ confirmed: true }))).toContain("再次上电可能触发升级")
 })
 
-test("a build for another board with the same id doesn't go onto the SD card", async () => {
-  const { clock, vehicle, firmware, download } = await meetBoard()
-  vehicle.text("MatekH743-bdshot 00280030 3335510E 39363634")
-  await clock.passAsync(100, 10)
-  await download()
-  await expect(firmware.flash({ confirmed: true })).rejects.toThrow("必须匹配当前飞控准确型号")
+test.each<[string, (board: Board) => void]>([
+  ["name", ({ vehicle }) => vehicle.text("MatekH743-bdshot 00280030 3335510E 39363634")],
+  [
+    "id",
+    ({ vehicle }) =>
+      vehicle.say("AUTOPILOT_VERSION", { ...vehicle.autopilotVersion, board_version: 140 << 16 }),
+  ],
+])("a build doesn't go onto the SD card of a board with another %s", async (_name, introduce) => {
+  const board = await meetBoard()
+  introduce(board)
+  await board.clock.passAsync(100, 10)
+  await board.download()
+  expect(await board.finish(board.firmware.flash({ confirmed: true }))).toContain("必须匹配当前飞控准确型号")
+})
+
+test("a HEX file without a bootloader is not loaded: a full erase would leave a board that can't start", async () => {
+  const { firmware } = await meetBoard({ usb: true })
+  const behindBootloader = new TextEncoder().encode(":020000040802F0\n:0100000000FF\n:00000001FF")
+  await expect(firmware.loadFile("arducopter.hex", behindBootloader)).rejects.toThrow("包含 Bootloader")
+  expect(firmware.getSnapshot().loaded).toBeUndefined()
 })
 
 test("the user's own file passes for an official build only if it holds the same image", async () => {
@@ -183,8 +197,9 @@ test("refuses what would cut a radio link for good, or take a port that is in us
   const { firmware, download } = await meetBoard({ usb: true })
   await download()
   await expect(firmware.flash({ confirmed: true })).rejects.toThrow("请先点击“进入 Bootloader”")
-  firmware.detach()
   firmware.configure({ mode: "dfu" })
+  await expect(firmware.flash({ confirmed: true, eraseConfirmed: true })).rejects.toThrow("请先进入 DFU")
+  firmware.detach()
   await expect(firmware.flash({ confirmed: true })).rejects.toThrow("请确认清除全部配置")
 })
 

@@ -43,7 +43,16 @@ async function meet(options: VehicleOptions = {}) {
   }
   const states = () => tuning.getSnapshot().drafts.map(draft => (draft.conflict ? "conflict" : draft.status))
   const sent = () => vehicle.heard("PARAM_SET").length
-  return { clock, vehicle, tuning, write, states, sent }
+  /** The vehicle tells a value unasked. */
+  const report = (param_id: string, param_value: number) =>
+    vehicle.say("PARAM_VALUE", {
+      param_id,
+      param_value,
+      param_type: 9,
+      param_index: 65535,
+      param_count: vehicle.parameters.size,
+    })
+  return { clock, vehicle, tuning, write, states, sent, report }
 }
 
 test.each([
@@ -100,16 +109,8 @@ test("a stop lets the value in flight finish, and does not hold for the next run
 })
 
 test("a value that the vehicle has changed blocks writing until it is edited again", async () => {
-  const { clock, vehicle, tuning, write, states, sent } = await meet()
+  const { clock, tuning, write, states, sent, report } = await meet()
   tuning.stageValues(GAINS)
-  const report = (param_id: string, param_value: number) =>
-    vehicle.say("PARAM_VALUE", {
-      param_id,
-      param_value,
-      param_type: 9,
-      param_index: 65535,
-      param_count: vehicle.parameters.size,
-    })
   report("ATC_RAT_RLL_P", 0.135)
   report("ATC_RAT_RLL_I", 0.14)
   await clock.passAsync(500)
@@ -117,6 +118,30 @@ test("a value that the vehicle has changed blocks writing until it is edited aga
   expect([await write(), sent()]).toEqual(["飞控参数已变化，请重新编辑冲突项。", 0])
   tuning.stage("ATC_RAT_RLL_I", "0.15")
   expect(await write()).toBeUndefined()
+})
+
+test.each<[string, (met: Awaited<ReturnType<typeof meet>>) => void, string]>([
+  [
+    "changes the next value",
+    ({ report }) => report("ATC_RAT_RLL_I", 0.14),
+    "ATC_RAT_RLL_I 当前值已变化，请重新编辑。",
+  ],
+  [
+    "is armed",
+    ({ vehicle }) => vehicle.say("HEARTBEAT", { type: 2, autopilot: 3, base_mode: 209 }),
+    "飞控已解锁，请先上锁再修改调试参数。",
+  ],
+])("a vehicle that %s in the middle of a run gets no further value", async (_name, mishap, failure) => {
+  const met = await meet()
+  met.tuning.stageValues(GAINS)
+  expect([await met.write(() => mishap(met)), met.sent()]).toEqual([failure, 1])
+})
+
+test("a confirmed value that counts only after a restart says so", async () => {
+  const { tuning, write } = await meet({ parameters: { INS_HNTCH_HMNCS: ["INT32", 3] } })
+  tuning.stage("INS_HNTCH_HMNCS", "7")
+  await write()
+  expect(tuning.getSnapshot().rebootRequired).toBe(true)
 })
 
 test("nothing is staged or written while the vehicle is armed", async () => {
@@ -155,4 +180,16 @@ test("the first tune uses the names and units that the vehicle has", async () =>
     Q_M_BAT_VOLT_MIN: 13.2,
   })
   await expect(propose({ type: 1, parameters: { Q_ENABLE: 0 } })).rejects.toThrow("此初始配置用于多旋翼")
+})
+
+test("the first tune of large propellers keeps to its limits", async () => {
+  const rows = (await meet()).tuning.previewInitial({ prop: 40, cells: 12, chemistry: "Li-ion" })
+  expect(Object.fromEntries(rows.map(({ id, value }) => [id, value]))).toMatchObject({
+    MOT_THST_EXPO: 0.75,
+    INS_GYRO_FILTER: 20,
+    ATC_ACC_Y_MAX: 80,
+    BATT_ARM_VOLT: 37.1,
+    BATT_LOW_VOLT: 36,
+    BATT_CRT_VOLT: 34.8,
+  })
 })
