@@ -8,7 +8,6 @@ import type { Scheduler } from "../contracts/Scheduler"
 import type {
   CanBusService,
   CanDiscovery,
-  CommandParams,
   FirmwareDomain,
   OsdDomain,
   VehicleServiceMakers,
@@ -19,7 +18,6 @@ import { MavftpClient } from "../parameters/mavftp/MavftpClient"
 import { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
 import { createParameterApi, ParameterDomain } from "../parameters/ParameterDomain"
 import { decodeParamPackStrict } from "../parameters/paramPack"
-import { MAV_CMD, MAV_RESULT } from "../protocol/enumerations"
 import type { MavlinkSession } from "../protocol/MavlinkSession"
 import { currentSigningTimestamp } from "../protocol/signing"
 import { absentServices } from "./absentServices"
@@ -227,7 +225,7 @@ export class RuntimeDomains {
     })
     this.canBus = make.canBusService({
       ...common,
-      confirmForward: bus => this.#confirmCanForward(bus),
+      confirmForward: bus => this.commands.confirmCanForward(bus),
       getTargetSystem: () => vehicle()?.systemId ?? 1,
       getTargetComponent: () => vehicle()?.componentId ?? 1,
     })
@@ -316,12 +314,6 @@ export class RuntimeDomains {
     this.mavftp.cancelAll(error)
     this.logDownload.cancelAll(error)
     this.verifiedLogDownload.cancelAll(error)
-  }
-
-  async #confirmCanForward(bus: number): Promise<void> {
-    const params: CommandParams = [bus, 0, 0, 0, 0, 0, 0]
-    const ack = await this.commands.sendCommand(MAV_CMD.CAN_FORWARD, params, { waitForAck: true })
-    if (ack?.result !== MAV_RESULT.ACCEPTED) throw new Error("CAN 转发未被飞控确认接受。")
   }
 }
 

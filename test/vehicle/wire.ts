@@ -189,13 +189,16 @@ export class FrameReader {
   #rest = new Uint8Array()
 
   push(bytes: Uint8Array): HeardFrame[] {
-    this.#rest = Uint8Array.of(...this.#rest, ...bytes)
+    const joined = new Uint8Array(this.#rest.length + bytes.length)
+    joined.set(this.#rest)
+    joined.set(bytes, this.#rest.length)
+    this.#rest = joined
     const frames: HeardFrame[] = []
     for (let length = this.#nextLength(); length > 0; length = this.#nextLength()) {
       const frame = readFrame(this.#rest.slice(0, length))
       if (frame) frames.push(frame)
       else this.garbageBytes++
-      this.#rest = this.#rest.slice(frame ? length : 1)
+      this.#rest = this.#rest.subarray(frame ? length : 1)
     }
     return frames
   }
@@ -211,8 +214,8 @@ export class FrameReader {
 }
 
 function readFrame(bytes: Uint8Array): HeardFrame | undefined {
-  const [, payloadLength = 0, flags, , sequence = 0, system = 0, component = 0, ...rest] = bytes
-  const [idLow = 0, idMiddle = 0, idHigh = 0] = rest
+  const [, payloadLength = 0, flags, , sequence = 0, system = 0, component = 0] = bytes
+  const [idLow = 0, idMiddle = 0, idHigh = 0] = bytes.subarray(7)
   const definition = byId.get(idLow | (idMiddle << 8) | (idHigh << 16))
   const end = 10 + payloadLength
   const crc = (bytes[end] ?? 0) | ((bytes[end + 1] ?? 0) << 8)
@@ -248,8 +251,8 @@ function writeField(payload: DataView, { name, letter, count, at }: Field, value
 
 function crcOf(body: Uint8Array, crcExtra: number): number {
   let crc = 0xffff
-  for (const byte of [...body, crcExtra]) {
-    let step = byte ^ (crc & 0xff)
+  for (let at = 0; at <= body.length; at++) {
+    let step = (body[at] ?? crcExtra) ^ (crc & 0xff)
     step = (step ^ (step << 4)) & 0xff
     crc = ((crc >> 8) ^ (step << 8) ^ (step << 3) ^ (step >> 4)) & 0xffff
   }

@@ -8,7 +8,13 @@ import type { ExpectedStatusText } from "../telemetry/StatusTexts"
 import type { CommandAck } from "./AckWaits"
 import { CommandSender, type CommandSenderHost } from "./CommandSender"
 import { commandResultName } from "./commandNames"
-import { FIXED_YAW_RESULTS, FORMAT_STORAGE_RESULTS, judgeResult, MASS_STORAGE_RESULTS } from "./judgeResult"
+import {
+  CAN_FORWARD_RESULTS,
+  FIXED_YAW_RESULTS,
+  FORMAT_STORAGE_RESULTS,
+  judgeResult,
+  MASS_STORAGE_RESULTS,
+} from "./judgeResult"
 
 const FIXED_MAG_CAL_YAW = 42006
 const STORAGE_FORMAT = 526
@@ -115,6 +121,14 @@ export class CommandDomain extends CommandSender {
   async formatStorage(): Promise<void> {
     this.#requireDisarmedVehicle()
     judgeResult(await this.#sendForResult(STORAGE_FORMAT, 1, 1, 30_000), FORMAT_STORAGE_RESULTS)
+  }
+
+  /** Bus 1 or 2. */
+  async confirmCanForward(bus: number): Promise<void> {
+    const ack = await this.#sendForResult(MAV_CMD.CAN_FORWARD, bus, 0, 3000).catch((cause: unknown) => {
+      throw new Error(`${CAN_FORWARD_RESULTS.unanswered}${errorText(cause, "")}`, { cause })
+    })
+    judgeResult(ack, CAN_FORWARD_RESULTS)
   }
 
   async #requestMessage(command: number, params: CommandParams): Promise<MessageRequestResult> {

@@ -1,4 +1,4 @@
-// Three commands tell the user themselves how they ended: one sentence for each result of the vehicle.
+// Some commands tell the user themselves how they ended: one sentence for each result of the vehicle.
 import { MAV_RESULT } from "../../protocol/enumerations"
 import type { CommandAck } from "./AckWaits"
 
@@ -45,6 +45,21 @@ export const FORMAT_STORAGE_RESULTS: ResultTexts = {
   ]),
   other: result => `格式化未成功（MAV_RESULT ${result}）`,
   unanswered: "未收到格式化完成确认",
+}
+
+const NOT_FORWARDED = "CAN 转发未被飞控确认接受。"
+
+export const CAN_FORWARD_RESULTS: ResultTexts = {
+  byResult: new Map([
+    [UNSUPPORTED, `${NOT_FORWARDED}当前固件不支持 CAN 转发。`],
+    // The answer of every vehicle as it comes from the factory.
+    [
+      FAILED,
+      `${NOT_FORWARDED}请确认飞控有这条总线，且已启用其驱动（CAN_P1_DRIVER / CAN_P2_DRIVER，修改后需重启飞控）。`,
+    ],
+  ]),
+  other: result => `${NOT_FORWARDED}（MAV_RESULT ${result}）`,
+  unanswered: NOT_FORWARDED,
 }
 
 /** Throws unless the vehicle accepted. */

@@ -190,7 +190,7 @@ test("the vehicle's yes to the end of one bus is no yes to another", async () =>
   const { start, shown, isForwarding } = await readBus()
   await start(2)
   expect(shown()).toMatchObject({ pending: false, notice: "", bus: { status: "idle", nodes: [] } })
-  expect(shown().error).toMatch(/^Autopilot rejected .*FAILED/)
+  expect(shown().error).toMatch(/^CAN 转发未被飞控确认接受。.*CAN_P2_DRIVER/)
   expect(isForwarding()).toBe(false)
 })
 

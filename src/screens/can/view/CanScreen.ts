@@ -32,7 +32,7 @@ type Desk = {
   readonly ask: (question: string, options: ConfirmOptions) => Promise<boolean>
 }
 
-/** Ages go on while nothing is heard. */
+/** Ages go on while nothing is heard. A bus that speaks is drawn more often anyway. */
 const AGE_REFRESH_MS = 1000
 
 export function createCanScreen(workbench: CanWorkbenchController, files: CanFiles): PageView {
@@ -41,18 +41,22 @@ export function createCanScreen(workbench: CanWorkbenchController, files: CanFil
     askInSession(workbench, screen, signal => dialogs.confirm(question, { ...options, signal }))
   const desk = { workbench, files, choices, ask }
   let view: CanView
+  let ageRefresh: ReturnType<typeof setTimeout> | undefined
   const screen: Screen = createScreen({
     follow: [workbench],
     draw: () => {
       view = choices.view(workbench.getSnapshot())
       return canPage(view, screen.failure())
     },
-    drawn: root => fillParameterTable(root, view),
+    drawn: root => {
+      fillParameterTable(root, view)
+      clearTimeout(ageRefresh)
+      ageRefresh = setTimeout(() => workbench.emit(), AGE_REFRESH_MS)
+    },
     shown: () => {
       workbench.setActive(true)
-      const clock = setInterval(() => workbench.emit(), AGE_REFRESH_MS)
       return () => {
-        clearInterval(clock)
+        clearTimeout(ageRefresh)
         choices.paused = undefined
         workbench.setActive(false)
       }
