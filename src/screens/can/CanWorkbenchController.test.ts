@@ -186,6 +186,28 @@ test.each<[string, (bench: Bench) => unknown, string]>([
   expect(shown().pending).toBe(false)
 })
 
+test("a no to a large change writes none of the drafts", async () => {
+  const { gps, write, pass } = await readBus(async () => false)
+  await write({ GPS1_POS_X: "0.1" })
+  await pass(2000)
+  await expect(write({ DEBUG: "1", GPS1_POS_X: "0.5" })).rejects.toThrow("GPS1_POS_X：已取消参数写入。")
+  await pass(1000)
+  expect(gps.requests).toEqual([])
+})
+
+test.each<[string, (bench: Bench) => unknown, string]>([
+  ["expert mode is off", ({ workbench }) => workbench.setExpertMode(false), "请在专家模式下"],
+  ["the page is left", ({ workbench }) => workbench.setActive(false), "请在专家模式下"],
+  ["a write is unconfirmed", ({ write }) => write({ DEBUG: "1" }), "请等待当前节点操作完成"],
+  ["an update runs", ({ update }) => update(nodeImage(300_000)), "请等待当前节点操作完成"],
+])("while %s, no bus is started and no node restarted", async (_, begin, sentence) => {
+  const bench = await readBus()
+  const { workbench, shown } = bench
+  await begin(bench)
+  await expect(workbench.start(2)).rejects.toThrow(sentence)
+  await expect(workbench.restart(GPS, shown().revision)).rejects.toThrow(sentence)
+})
+
 test("the vehicle's yes to the end of one bus is no yes to another", async () => {
   const { start, shown, isForwarding } = await readBus()
   await start(2)
@@ -223,6 +245,15 @@ test("an image arrives whole through lost answers while the user is away, and th
   expect(sameBytes(gps.bootloader.flashed ?? new Uint8Array(), image)).toBe(true)
   expect(isForwarding()).toBe(false)
   expect(shown().notice).toMatch(/^节点 125 · 传输结束/)
+})
+
+test("a node that waits in its bootloader has no part in the update of another", async () => {
+  const { gps, workbench, pass, shown } = await readBus()
+  gps.bootloader.begin()
+  await workbench.firmware(10, "other.bin", nodeImage(612), shown().revision)
+  await pass(2000)
+  expect(gps.bootloader.flashed).toBeUndefined()
+  expect(shown().bus.firmwareUpdate?.bytesServed).toBe(0)
 })
 
 test("a piece that is asked for again long after the last one is still served", async () => {
