@@ -159,3 +159,18 @@ test("a temperature run holds the user on the page from its preparation to its e
   temperature.complete()
   await app.page.getByRole("heading", { name: "温度校准完成" }).waitFor()
 })
+
+test("a run whose vehicle never returns can be given up", async () => {
+  await press("返回校准项目")
+  await openTool("temperature")
+  await press("准备温度校准")
+  await press("确认")
+  await see("等待冷却后重新上电")
+  await press("断开连接")
+  await press("终止温度校准")
+  await press("放弃本次校准")
+  await see("INS_TCAL1_ENABLE：若仍为 2")
+  await press("仍然放弃")
+  await openPage(app.page, "软件设置")
+  await see("固件升级与刷写")
+})

@@ -204,13 +204,17 @@ describe("temperature", () => {
     expect(now()).toMatchObject({ ready: true, thermal: { phase: "awaiting-reboot", identityMatches: true } })
   })
 
-  test("another vehicle gets no write and no reboot", async () => {
+  test("another vehicle gets no write and no reboot, and the run can be given up once its stop was asked for", async () => {
     const { clock, vehicle, calibration, run, now } = await prepare()
     vehicle.exchange({ uid: 50 })
     await clock.passAsync(8000)
     expect(await run(calibration.thermal.rebootThermal())).toBe("飞控身份不匹配，未发送重启。")
+    calibration.thermal.abandonRun()
     await run(calibration.cancel(), 8000)
     expect(now()).toMatchObject({ locked: true, error: "连接的飞控身份未确认或不匹配，未发送终止参数。" })
+    calibration.thermal.abandonRun()
+    await clock.passAsync(8000)
+    expect(now()).toMatchObject({ locked: false, thermal: null, error: "" })
     expect(writesHeard(vehicle)).toEqual(["INS_TCAL1_ENABLE=2", "INS_TCAL1_TMAX=40"])
   })
 

@@ -45,7 +45,7 @@ export function createCalibrationScreen(
         form.forget()
       },
       "click [data-action]": ({ dataset }) =>
-        ACTIONS[dataset.action ?? ""]?.({ calibration, view: view(), confirmed }),
+        ACTIONS[dataset.action ?? ""]?.({ calibration, view: view(), confirmed, ask: screen.ask }),
     },
   })
   calibration.onNewSession(() => {

@@ -9,6 +9,7 @@ import type { CalibrationHost, Operation } from "./CalibrationHost"
 import type { ReadParameter } from "./compasses"
 import { detectedImus, ImuTemperatures } from "./imus"
 import {
+  awaitsStop,
   identityMatches,
   isUnderWay,
   markThermalRunning,
@@ -95,6 +96,17 @@ export class ThermalTool {
     this.#change({ stopRequested: true })
     this.#host.update({ note: "终止请求已记录；连接可用后将停止学习，等待飞控确认。" })
     await this.#stopThermal()
+  }
+
+  /** The way out when the run's vehicle is gone, or can't be recognised. Nothing is sent, and no stop is claimed. */
+  abandonRun(): void {
+    if (!this.#run || !awaitsStop(this.#run)) return
+    this.dropRun()
+    this.#host.update({
+      rebootRequired: false,
+      error: "",
+      note: "已放弃本次温度校准。飞控未确认停止学习，请检查其 INS_TCAL 参数。",
+    })
   }
 
   async restoreThermalSettings(): Promise<void> {

@@ -56,6 +56,8 @@ export const tcalId = (imu: number, name: "ENABLE" | "TMIN" | "TMAX"): string =>
 export const isUnderWay = ({ phase }: ThermalCalibrationRun): boolean =>
   phase !== "complete" && phase !== "stopped" && phase !== "failed"
 
+export const awaitsStop = (run: ThermalCalibrationRun): boolean => run.stopRequested && isUnderWay(run)
+
 export function ownerOf({ vehicle, hardware: { board } }: RuntimeSnapshot, isSameLink: IsCurrent): RunOwner {
   const uid = board && (board.uid ?? "")
   return { systemId: vehicle?.systemId, componentId: vehicle?.componentId, uid, isSameLink }

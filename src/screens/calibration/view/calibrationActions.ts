@@ -1,12 +1,13 @@
 // What each button of the calibration screen does, by its `data-action`.
 import { parseValueText } from "../../../parameters/values"
+import type { Screen } from "../../../ui/kit"
 import type { CalibrationController } from "../CalibrationController"
 import { checkLargeCompassInput } from "../CompassTool"
 import { orientationMode } from "./compassView"
 import { changedOffsets } from "./offsetView"
 import type { View } from "./parts"
 import { MANUAL_ORIENTATION } from "./postureViews"
-import { thermalRequest } from "./thermalView"
+import { abandonQuestion, thermalRequest } from "./thermalView"
 
 export type ActionContext = {
   readonly calibration: CalibrationController
@@ -14,6 +15,8 @@ export type ActionContext = {
   readonly view: View
   /** Goes on only after the user's yes. */
   readonly confirmed: (question: string, action: () => unknown) => Promise<void>
+  /** For a question that needs no vehicle. */
+  readonly ask: Screen["ask"]
 }
 
 export const ACTIONS: Readonly<Record<string, (context: ActionContext) => unknown>> = {
@@ -56,6 +59,7 @@ export const ACTIONS: Readonly<Record<string, (context: ActionContext) => unknow
     confirmed("确认飞控已冷却并稳定放置，现在重启开始温度学习？重启后请勿触碰飞控。", () =>
       calibration.thermal.rebootThermal(),
     ),
+  "thermal-abandon": abandonThermalRun,
   "thermal-restore": ({ calibration }) => calibration.thermal.restoreThermalSettings(),
   "temperature-reset": ({ calibration }) => calibration.close(),
 }
@@ -106,4 +110,9 @@ function saveOffsets({ calibration, view, confirmed }: ActionContext): Promise<v
     view.form.forget()
   }
   return count === 0 ? save() : confirmed(`确认写入 ${count} 项安装位置偏移修改？`, save)
+}
+
+async function abandonThermalRun({ calibration, view: { thermal }, ask }: ActionContext): Promise<void> {
+  const options = { title: "放弃本次温度校准？", confirmLabel: "仍然放弃" }
+  if (thermal && (await ask(abandonQuestion(thermal), options))) calibration.thermal.abandonRun()
 }

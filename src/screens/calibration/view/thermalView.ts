@@ -1,7 +1,7 @@
 // The temperature calibration: the form that prepares a run, or the run itself.
 import { rounded } from "../../../basics/numbers"
 import { ARDUPILOT_SITE } from "../../../basics/outsideAddresses"
-import { parseValueText } from "../../../parameters/values"
+import { parseValueText, shortestValueText } from "../../../parameters/values"
 import {
   type Content,
   card,
@@ -13,7 +13,7 @@ import {
   notice,
   textField,
 } from "../../../ui/kit"
-import { type ThermalPhase, type ThermalStartRequest, tcalId } from "../thermalRun"
+import { awaitsStop, type ThermalCalibrationRun, type ThermalPhase, type ThermalStartRequest, tcalId } from "../thermalRun"
 import type { ImuThermalParameters, RunImu, ThermalRunSnapshot } from "../thermalSnapshot"
 import { actionButton, imuTitle, primaryButton, type View } from "./parts"
 
@@ -67,6 +67,16 @@ export function thermalRequest(view: View): ThermalStartRequest {
     minutes: typed("minutes", 0),
     settings: thermalSettings.filter(({ id }) => form.has(id)).map(({ id }) => ({ id, value: typed(id) })),
   }
+}
+
+/** Names all that is left for the user to put right: nothing remembers it afterwards. */
+export function abandonQuestion({ targets, restoreSettings }: ThermalCalibrationRun): string {
+  return [
+    "飞控尚未确认停止，可能仍在学习，或在下次上电时开始学习。放弃后本页不再跟踪，也不再写入。",
+    "再次使用该飞控前，请在参数表中处理：",
+    ...[...targets.keys()].map(imu => `${tcalId(imu, "ENABLE")}：若仍为 2，改为 0（关闭温补）或 1（使用已保存的系数）`),
+    ...restoreSettings.map(({ id, value }) => `${id}：恢复为 ${shortestValueText(value)}`),
+  ].join("\n")
 }
 
 export function thermalView(view: View): Markup {
@@ -171,6 +181,7 @@ function runButtons({ locked, unable, busy }: View, run: ThermalRunSnapshot): Co
     return [
       primaryButton("已冷却，重启开始学习", "thermal-reboot", unable || run.phase !== "awaiting-reboot"),
       actionButton(run.stopRequested ? "终止请求待飞控确认" : "终止温度校准", "cancel", { disabled: busy }),
+      awaitsStop(run) && actionButton("放弃本次校准", "thermal-abandon"),
     ]
   return [
     actionButton("返回校准项目", "temperature-reset"),
