@@ -56,3 +56,7 @@ export function shortestValueText(value: number): string {
 
 const isFloatType = (paramType: number | undefined): boolean =>
   paramType === undefined || paramType === MAV_PARAM_TYPE.REAL32
+
+/** The vehicle has said that it keeps the parameter as a whole number. */
+export const isIntegerType = (paramType = 0): boolean =>
+  paramType >= MAV_PARAM_TYPE.UINT8 && paramType < MAV_PARAM_TYPE.REAL32

@@ -218,6 +218,16 @@ describe("temperature", () => {
     expect(writesHeard(vehicle)).toEqual(["INS_TCAL1_ENABLE=2", "INS_TCAL1_TMAX=40"])
   })
 
+  test("a vehicle is not restarted into learning once the stop was asked for", async () => {
+    const { vehicle, runtime, calibration, run, commands } = await prepare()
+    calibration.detach()
+    await calibration.cancel()
+    calibration.attach(runtime)
+    expect(await run(calibration.thermal.rebootThermal())).toBe("当前温度校准阶段不允许重启。")
+    expect(commands(246)).toEqual([])
+    expect(writesHeard(vehicle).at(-1)).toBe("INS_TCAL1_ENABLE=1")
+  })
+
   test("a stop is not called confirmed while the table is unknown", async () => {
     const { clock, calibration, run, now } = await prepare()
     const unread = await linkVehicle(COPTER)

@@ -85,7 +85,8 @@ export class ThermalTool {
   async rebootThermal(): Promise<void> {
     const host = this.#host
     if (!this.#isOwn(host.requireReady())) throw new Error("飞控身份不匹配，未发送重启。")
-    if (this.#run?.phase !== "awaiting-reboot") throw new Error("当前温度校准阶段不允许重启。")
+    if (this.#run?.phase !== "awaiting-reboot" || this.#run.stopRequested)
+      throw new Error("当前温度校准阶段不允许重启。")
     await host.operation(async ({ runtime }) => {
       await runtime.reboot()
       host.update({ note: "重启已请求，请重新连接并保持飞控静止。" })

@@ -9,8 +9,7 @@ import { guardText, parameterToolGuard, refuse } from "../../editing/guards"
 import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
 import { lookupWorkbookReference, validateWorkbookValue } from "../../metadata/workbook"
-import { parseValueText } from "../../parameters/values"
-import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
+import { isIntegerType, parseValueText } from "../../parameters/values"
 import { type ArmingChecks, findThreshold, maskWithCheck, readArmingChecks } from "./armingChecks"
 import {
   type EkfCore,
@@ -119,8 +118,8 @@ export class FlightControllerSettingsController extends EditingController<
     if (!isOffered) throw new Error(`${id}：飞控未提供可编辑的版本化参数定义。`)
     if (text.trim() === "") throw new Error("请输入有效数值。")
     refuse(validateWorkbookValue(id, value, context, this.allowOutOfRange))
-    const type = parametersById(vehicle).get(id)?.paramType ?? MAV_PARAM_TYPE.REAL32
-    if (type < MAV_PARAM_TYPE.REAL32 && !Number.isInteger(value)) throw new Error(`${id} 必须为整数。`)
+    const type = parametersById(vehicle).get(id)?.paramType
+    if (isIntegerType(type) && !Number.isInteger(value)) throw new Error(`${id} 必须为整数。`)
   }
 }
 

@@ -6,7 +6,7 @@ import type { Drafts } from "../../editing/drafts"
 import type { ParameterMap } from "../../editing/vehicleFacts"
 import type { Refusal } from "../../metadata/features/featureTable"
 import { validateOsdValue } from "../../metadata/features/osd"
-import { parameterValuesEqual } from "../../parameters/values"
+import { isIntegerType, parameterValuesEqual } from "../../parameters/values"
 import { isOsdParameterId } from "./osdFields"
 import { BETAFLIGHT_FONT_BIT, INAV_FONT_BIT } from "./preview/fontProfile"
 
@@ -27,9 +27,7 @@ export function valueRefusal(id: string, value: number, context: OsdCheckContext
   if (refusal) return refusal
   if (id === "MSP_OPTIONS" && hasBit(value, BETAFLIGHT_FONT_BIT) && hasBit(value, INAV_FONT_BIT))
     return "Betaflight 与 INAV 字体只能选择一种。"
-  const { paramType = 0 } = entry
-  const isIntegerType = paramType >= 1 && paramType <= 8
-  return isIntegerType && !Number.isInteger(value) ? `${id}：参数必须为整数。` : undefined
+  return isIntegerType(entry.paramType) && !Number.isInteger(value) ? `${id}：参数必须为整数。` : undefined
 }
 
 /** Choosing one of the two fonts drops the other. */

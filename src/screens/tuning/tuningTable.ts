@@ -5,8 +5,7 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { oncePerTable, type ParameterMap, parametersById } from "../../editing/vehicleFacts"
 import { judgeWorkbookValue } from "../../metadata/workbook"
 import { tuningWorkbookContext } from "../../metadata/workbookContext"
-import { parameterValuesEqual } from "../../parameters/values"
-import { MAV_PARAM_TYPE } from "../../protocol/enumerations"
+import { isIntegerType, parameterValuesEqual } from "../../parameters/values"
 import { judgeQuickTuneValue } from "./quickTune"
 import { tuningAdvice } from "./tuningAdvice"
 import { isQuickTuneId, tuningGroupFor } from "./tuningGroups"
@@ -60,7 +59,6 @@ export function judgeTuningValue(
   const refusal = isQuickTuneId(id)
     ? judgeQuickTuneValue(meta, value)
     : judgeWorkbookValue(meta, value, allowOutOfRange)
-  const type = table.parameters.get(id)?.paramType ?? MAV_PARAM_TYPE.REAL32
-  const isWhole = type >= MAV_PARAM_TYPE.UINT8 && type < MAV_PARAM_TYPE.REAL32
+  const isWhole = isIntegerType(table.parameters.get(id)?.paramType)
   return refusal ?? (isWhole && !Number.isInteger(value) ? `${id} 必须为整数。` : undefined)
 }

@@ -13,7 +13,13 @@ import {
   notice,
   textField,
 } from "../../../ui/kit"
-import { awaitsStop, type ThermalCalibrationRun, type ThermalPhase, type ThermalStartRequest, tcalId } from "../thermalRun"
+import {
+  awaitsStop,
+  type ThermalCalibrationRun,
+  type ThermalPhase,
+  type ThermalStartRequest,
+  tcalId,
+} from "../thermalRun"
 import type { ImuThermalParameters, RunImu, ThermalRunSnapshot } from "../thermalSnapshot"
 import { actionButton, imuTitle, primaryButton, type View } from "./parts"
 
@@ -73,8 +79,10 @@ export function thermalRequest(view: View): ThermalStartRequest {
 export function abandonQuestion({ targets, restoreSettings }: ThermalCalibrationRun): string {
   return [
     "飞控尚未确认停止，可能仍在学习，或在下次上电时开始学习。放弃后本页不再跟踪，也不再写入。",
-    "再次使用该飞控前，请在参数表中处理：",
-    ...[...targets.keys()].map(imu => `${tcalId(imu, "ENABLE")}：若仍为 2，改为 0（关闭温补）或 1（使用已保存的系数）`),
+    "再次使用该飞控前，请在“参数表”（专家模式）中处理：",
+    ...[...targets.keys()].map(
+      imu => `${tcalId(imu, "ENABLE")}：若仍为 2，改为 0（关闭温补）或 1（使用已保存的系数）`,
+    ),
     ...restoreSettings.map(({ id, value }) => `${id}：恢复为 ${shortestValueText(value)}`),
   ].join("\n")
 }
@@ -177,9 +185,10 @@ function timerText({ remainingSeconds: seconds, learningAt }: ThermalRunSnapshot
 }
 
 function runButtons({ locked, unable, busy }: View, run: ThermalRunSnapshot): Content {
+  const mayStart = !unable && run.phase === "awaiting-reboot" && !run.stopRequested
   if (locked)
     return [
-      primaryButton("已冷却，重启开始学习", "thermal-reboot", unable || run.phase !== "awaiting-reboot"),
+      primaryButton("已冷却，重启开始学习", "thermal-reboot", !mayStart),
       actionButton(run.stopRequested ? "终止请求待飞控确认" : "终止温度校准", "cancel", { disabled: busy }),
       awaitsStop(run) && actionButton("放弃本次校准", "thermal-abandon"),
     ]

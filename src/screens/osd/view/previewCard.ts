@@ -20,7 +20,7 @@ export function previewCard(
     <section class="card osd-preview" id="osd-preview">
       <header class="card-head">${screenTabs(shown, screens)} ${screenSwitch(shown)}</header>
       <div class="card-body stack">
-        <div class="osd-canvas" role="group" aria-label="OSD 布局示意，数值为样例" data-hd="${String(hd)}" style="--cols:${cols};--rows:${rows}">
+        <div class="osd-canvas" role="group" aria-label="OSD 布局示意，数值为样例" data-hd="${String(hd)}" data-cols="${cols}" style="--cols:${cols};--rows:${rows}">
           <span class="osd-watermark">布局示意 · 非实时画面</span>
           ${inside.map(element => renderOsdGlyphButton(shown, element, element.id === selected))}
         </div>
