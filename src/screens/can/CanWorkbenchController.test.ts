@@ -248,12 +248,13 @@ test("an image arrives whole through lost answers while the user is away, and th
 })
 
 test("a node that waits in its bootloader has no part in the update of another", async () => {
-  const { gps, workbench, pass, shown } = await readBus()
+  const { vehicle, gps, workbench, pass, shown } = await readBus()
+  // Node 10 never hears of its update, so every read is the GPS node's.
+  vehicle.whenHearing("CAN_FRAME", { lose: true })
   gps.bootloader.begin()
   await workbench.firmware(10, "other.bin", nodeImage(612), shown().revision)
   await pass(2000)
-  expect(gps.bootloader.flashed).toBeUndefined()
-  expect(shown().bus.firmwareUpdate?.bytesServed).toBe(0)
+  expect(shown().bus.firmwareUpdate).toMatchObject({ status: "starting", bytesServed: 0 })
 })
 
 test("a piece that is asked for again long after the last one is still served", async () => {
