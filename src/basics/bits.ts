@@ -13,3 +13,8 @@ export function countBits(mask: number): number {
 export function withBit(mask: number, bit: number, on: boolean): number {
   return (on ? mask | (1 << bit) : mask & ~(1 << bit)) >>> 0
 }
+
+/** What is left of a mask without the bits that have a name. Each `value` is a bit's number. */
+export function unlistedBits(mask: number, listed: readonly { readonly value: number }[]): number {
+  return listed.reduce((rest, { value }) => withBit(rest, value, false), mask >>> 0)
+}

@@ -17,3 +17,7 @@ export function fromBase64(text: string): Uint8Array {
   const letters = atob(text)
   return new Uint8Array(letters.length).map((_, at) => letters.charCodeAt(at))
 }
+
+/** The same memory, to read and write numbers in. */
+export const viewOf = (bytes: Uint8Array): DataView =>
+  new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)

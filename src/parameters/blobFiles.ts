@@ -1,5 +1,6 @@
 // What the vehicle's small binary files have in common: texts in fields of a fixed width, one byte a character,
 // and a checksum behind the contents.
+import { viewOf } from "../basics/bytes"
 import { crc32 } from "../protocol/crc32"
 
 export const BLOB_CRC_BYTES = 4
@@ -18,9 +19,6 @@ export function encodeFixedAscii(text: string, width: number): Uint8Array {
 /** For fields whose last byte must stay 0. */
 export const encodeFixedCString = (text: string, width: number): Uint8Array =>
   encodeFixedAscii(text.slice(0, width - 1), width)
-
-export const viewOf = (bytes: Uint8Array): DataView =>
-  new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 export const littleEndian16 = (value: number): number[] => [value & 0xff, (value >> 8) & 0xff]
 

@@ -3,6 +3,7 @@
 //   type byte      bits 0-3 the value's type (0 is a filler byte), bit 4 "a default follows the value"
 //   name byte      bits 0-3 characters kept from the previous name, bits 4-7 new characters minus one
 //   characters, value, and the default in the value's type
+import { viewOf } from "../basics/bytes"
 import { MAV_PARAM_TYPE } from "../protocol/enumerations"
 
 export type ParamPackEntry = {
@@ -55,7 +56,7 @@ export const decodeParamPackStrict = (bytes: Uint8Array): ParamPack =>
 /** Without `strict`, reads as far as it can and takes what it finds. */
 export function decodeParamPack(bytes: Uint8Array, { strict = false } = {}): ParamPack {
   if (!isParamPack(bytes)) throw new Error("Not a param.pck (bad magic)")
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   const withDefaults = magicOf(bytes) === MAGIC_WITH_DEFAULTS
   const numParams = view.getUint16(2, true)
   const totalParams = view.getUint16(4, true)

@@ -91,7 +91,7 @@ export class FrameSigner {
     const config = this.#config
     if (!config) return
     const checksumEnd = PAYLOAD_START + payloadLength + 2
-    const timestamp = this.#nextSendTimestamp(streamOf(frame, config.linkId), config)
+    const timestamp = this.#nextSendTimestamp(signingStreamKey(frame, config.linkId), config)
     const signed = frame.subarray(0, checksumEnd)
     frame[checksumEnd] = config.linkId
     writeTimestamp(frame, checksumEnd + 1, timestamp)
@@ -125,7 +125,7 @@ export class FrameSigner {
     const timestamp = readTimestamp(frame, block + 1)
     const expected = frameSignature(config.secretKey, frame.subarray(0, block), linkId, timestamp)
     if (!sameBytes(expected, frame.subarray(block + 7, block + 13))) return "bad-signature"
-    const stream = streamOf(frame, linkId)
+    const stream = signingStreamKey(frame, linkId)
     if (timestamp <= (this.#lastSeen.get(stream) ?? -1)) return "replay-timestamp"
     if (timestamp < Math.max(config.clock(), this.#newestReceived) - OLDEST_ACCEPTED)
       return "timestamp-too-old"
@@ -144,7 +144,7 @@ function linkIdOf(frame: Uint8Array): number {
 }
 
 /** Times are kept apart for each sender and link. */
-function streamOf(frame: Uint8Array, linkId: number): number {
+function signingStreamKey(frame: Uint8Array, linkId: number): number {
   return ((frame[5] ?? 0) << 16) | ((frame[6] ?? 0) << 8) | linkId
 }
 

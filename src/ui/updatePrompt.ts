@@ -1,4 +1,5 @@
 // The desktop host updates the program by itself, but asks every question and shows every progress here.
+import { clamp } from "../basics/numbers"
 import type { UpdatePromptMessage, UpdatesBridge } from "../contracts/desktop"
 import { attributes, html, type Markup } from "./html"
 import { type Modal, openModal } from "./modal"
@@ -67,7 +68,7 @@ function promptBody({ detail, percent, snooze }: Prompt): Markup {
 }
 
 function showProgress(dialog: HTMLElement, reported: number): void {
-  const percent = Math.min(100, Math.max(0, reported || 0))
+  const percent = clamp(reported || 0, 0, 100)
   const bar = dialog.querySelector("progress")
   const text = dialog.querySelector(".progress-text")
   if (!bar || !text) return

@@ -1,4 +1,5 @@
 // A builder takes a factory-fresh copter through the six calibrations, in their order.
+
 import { readFileSync } from "node:fs"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { readTlog } from "../support/readTlog"
@@ -13,7 +14,7 @@ import {
 } from "../vehicle/calibrations"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
-import { connectVehicle, openPage, writesHeard } from "./user"
+import { connectVehicle, openPage, userOf, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({
   parameters: { ...recordedCopter, ...SENSOR_IDS, ...FACTORY_FRESH },
@@ -35,10 +36,8 @@ afterAll(async () => {
   await switchOff()
 })
 
-const button = (name: string) => app.page.getByRole("button", { name, exact: true })
-const press = (name: string) => button(name).click()
+const { button, press, see } = userOf(() => app.page)
 const openTool = (tool: string) => app.page.locator(`#open-${tool}`).click()
-const see = (text: string) => app.page.getByText(text).first().waitFor()
 const commands = (id: number) => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === id)
 
 /** Holds a pose for longer than the wizard looks back. On a busy machine it may be asked to hold it again. */

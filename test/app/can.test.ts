@@ -1,9 +1,10 @@
 // An expert looks at the devices on the CAN bus, changes one, and gives one new firmware.
+
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { nodeImage, serveCanBus } from "../vehicle/canBus"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
-import { connectSimulated, connectVehicle, openPage, switchExpertMode } from "./user"
+import { connectSimulated, connectVehicle, openPage, switchExpertMode, userOf } from "./user"
 
 const PATIENTLY = { timeout: 30_000 }
 
@@ -13,8 +14,7 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 
-const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click()
-const see = (text: string) => app.page.getByText(text).waitFor()
+const { press, see } = userOf(() => app.page)
 const choose = (nodeId: number) => app.page.locator(`[data-node="${nodeId}"] button`).click()
 
 async function openBus(): Promise<void> {

@@ -1,10 +1,11 @@
 // A pilot switches arming checks and changes a threshold, on firmware 4.6 and 4.7.
+
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { recordedCopter } from "../support/recordedCopter"
 import { saveParameter } from "../vehicle/calibrations"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
-import { connectSimulated, connectVehicle, openPage, writesHeard } from "./user"
+import { connectSimulated, connectVehicle, openPage, userOf, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({ parameters: recordedCopter })
 let app: Application
@@ -20,7 +21,7 @@ afterAll(async () => {
 })
 
 const press = (name: string) => app.page.getByRole("button", { name, exact: true }).first().click()
-const see = (text: string) => app.page.getByText(text).first().waitFor()
+const { see } = userOf(() => app.page)
 const compass = () => app.page.getByRole("checkbox", { name: "解锁检查 罗盘" })
 
 test("on 4.6, one check leaves 'all', and the others stay on", async () => {

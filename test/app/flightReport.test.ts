@@ -1,7 +1,9 @@
 // A user replays a flight in the real window, reads its report and follows a finding to the data.
+
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { LogBuilder } from "../support/LogBuilder"
 import { type Application, startApplication } from "./startApplication"
+import { userOf } from "./user"
 
 const HOSTILE = "crash <img src=x onerror=alert(1)>"
 const PATIENT = { timeout: 30_000 }
@@ -21,8 +23,7 @@ function shakenFlight(): Buffer {
   return Buffer.from(log.build())
 }
 
-const button = (name: string) => app.page.getByRole("button", { name, exact: true })
-const showTab = (name: string) => app.page.getByRole("tab", { name }).click()
+const { button, showTab } = userOf(() => app.page)
 
 beforeAll(async () => {
   app = await startApplication()

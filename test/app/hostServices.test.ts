@@ -1,4 +1,5 @@
 // What the host does for the page, with stand-ins for the product's service and the system's programs.
+
 import { createHash } from "node:crypto"
 import { mkdir, mkdtemp, readdir, readFile, rm } from "node:fs/promises"
 import type { RequestListener } from "node:http"
@@ -10,6 +11,7 @@ import type {} from "../../src/shell/facade"
 import { readTlog } from "../support/readTlog"
 import { type StandInService, standInProgram, standInService } from "../support/standIns"
 import { type Application, startApplication } from "./startApplication"
+import { userOf } from "./user"
 
 const PACKAGE = Buffer.alloc(300_000, "program")
 const MANIFEST = {
@@ -65,7 +67,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click()
+const { press } = userOf(() => app.page)
 const sees = (text: string) => app.page.getByText(text, { exact: true }).waitFor()
 const connect = () => app.page.evaluate(() => corvaneLive?.connect("demo", {}))
 const WAIT = { timeout: 20_000 }

@@ -1,4 +1,5 @@
 // A user takes filter settings from a flight to a vehicle behind a real socket, and looks at its control loop.
+
 import { afterAll, beforeAll, expect, test } from "vitest"
 import defaults from "../recordings/parameterDefaults.json"
 import { NOTCH_PARAMETERS, shakenFlight, steeredFlight } from "../support/analysisLogs"
@@ -6,7 +7,7 @@ import type { LogBuilder } from "../support/LogBuilder"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Listening, listenTcp } from "../vehicle/sockets"
 import { type Application, startApplication } from "./startApplication"
-import { connectOverTcp, openPage, waitForParameters, writesHeard } from "./user"
+import { connectOverTcp, openPage, userOf, waitForParameters, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({
   version: [4, 6, 3, 255],
@@ -29,7 +30,7 @@ afterAll(async () => {
   vehicle.close()
 })
 
-const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click()
+const { press } = userOf(() => app.page)
 
 async function open(log: LogBuilder, tab: string): Promise<void> {
   const file = { name: "flight.bin", mimeType: "application/octet-stream", buffer: Buffer.from(log.build()) }

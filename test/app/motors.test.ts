@@ -1,4 +1,5 @@
 // A builder sets up a quad on the bench: its frame, its motors, its outputs.
+
 import { readFileSync } from "node:fs"
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import { readTlog } from "../support/readTlog"
@@ -7,7 +8,7 @@ import { loseEcho } from "../vehicle/parameters"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { FrameReader } from "../vehicle/wire"
 import { type Application, startApplication } from "./startApplication"
-import { connectSimulated, connectVehicle, openPage, switchExpertMode, writesHeard } from "./user"
+import { connectSimulated, connectVehicle, openPage, switchExpertMode, userOf, writesHeard } from "./user"
 
 const PATIENTLY = { timeout: 15_000 }
 
@@ -22,7 +23,7 @@ afterEach(async () => {
 })
 afterAll(() => app.close())
 
-const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click()
+const { press } = userOf(() => app.page)
 const propellers = () => app.page.getByLabel("桨叶已移除")
 
 async function openMotors(vehicle: ScriptedVehicle): Promise<void> {

@@ -1,4 +1,5 @@
 // A user feeds the vehicle corrections, moves an antenna, and sends the Remote ID data.
+
 import { once } from "node:events"
 import { type AddressInfo, createServer } from "node:net"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
@@ -8,7 +9,7 @@ import { recordedCopter } from "../support/recordedCopter"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Listening, listenTcp, plugIn } from "../vehicle/sockets"
 import { type Application, startApplication } from "./startApplication"
-import { connectOverTcp } from "./user"
+import { connectOverTcp, userOf } from "./user"
 
 const vehicle = new ScriptedVehicle({
   version: [4, 6, 3, 255],
@@ -18,7 +19,7 @@ const PATIENT = { timeout: 20_000 }
 let link: Listening
 let app: Application
 
-const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click()
+const { press } = userOf(() => app.page)
 const entry = (label: string) => app.page.getByLabel(label, { exact: true })
 const shows = (text: string) => app.page.getByText(text).waitFor()
 

@@ -1,10 +1,11 @@
 // A pilot sets up the radio: sticks, limits, protocol, flight modes and the arming switch.
+
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest"
 import { copterWithRadio } from "../support/meetCopterWithRadio"
 import { ScriptedVehicle, type VehicleOptions } from "../vehicle/ScriptedVehicle"
 import { Transmitter } from "../vehicle/Transmitter"
 import { type Application, startApplication } from "./startApplication"
-import { connectVehicle, openPage, writesHeard } from "./user"
+import { connectVehicle, openPage, userOf, writesHeard } from "./user"
 
 const PATIENTLY = { timeout: 20_000 }
 
@@ -24,8 +25,7 @@ async function connect(options: VehicleOptions, screen: string) {
   await see("遥控输入实时更新")
   return { vehicle, transmitter }
 }
-const see = (text: string) => app.page.getByText(text).first().waitFor()
-const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click()
+const { press, see } = userOf(() => app.page)
 const list = (name: string) => app.page.getByRole("combobox", { name, exact: true })
 
 test("the mapping wizard's last step doesn't arm the vehicle, and a reload lifts the block", async () => {

@@ -1,9 +1,10 @@
 // A pilot changes a gain, takes over stick curves and gets a first tune, on a copter behind a real socket.
+
 import { afterAll, beforeAll, expect, test } from "vitest"
 import defaults from "../recordings/parameterDefaults.json"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
-import { connectVehicle, openPage, writesHeard } from "./user"
+import { connectVehicle, openPage, userOf, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({ version: [4, 6, 3, 255], parameters: defaults.Copter })
 let app: Application
@@ -20,9 +21,7 @@ afterAll(async () => {
   await switchOff()
 })
 
-const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click()
-const showTab = (name: string) => app.page.getByRole("tab", { name }).click()
-const see = (text: string) => app.page.getByText(text).first().waitFor()
+const { press, see, showTab } = userOf(() => app.page)
 
 async function enter(id: string, text: string): Promise<void> {
   await app.page.locator(`#param-${id}`).fill(text)

@@ -49,3 +49,14 @@ export const writesHeard = (vehicle: ScriptedVehicle): string[] =>
   vehicle
     .heard("PARAM_SET")
     .map(({ param_id, param_value }) => `${param_id}=${shortestValueText(Number(param_value))}`)
+
+/** Hands and eyes on a window. It is asked for at each step, since a story may start its own. */
+export function userOf(window: () => Page) {
+  const button = (name: string) => window().getByRole("button", { name, exact: true })
+  return {
+    button,
+    press: (name: string) => button(name).click(),
+    see: (text: string) => window().getByText(text).first().waitFor(),
+    showTab: (name: string) => window().getByRole("tab", { name }).click(),
+  }
+}

@@ -1,7 +1,7 @@
 // Speaks with the serial bootloader of a flight controller. A command is a code, its arguments and an end byte; the
 // answer is its value, if any, and two bytes: "in sync" and how it went. Numbers have four bytes, the lowest first.
 // One command at a time. The line belongs to the caller, who closes it.
-import { joinBytes } from "../../basics/bytes"
+import { joinBytes, viewOf } from "../../basics/bytes"
 import { errorText } from "../../basics/errorText"
 import type { BootloaderIdentity, FlashProgress } from "../../contracts/desktop"
 import { crc32 } from "../../protocol/crc32"
@@ -321,7 +321,7 @@ export class BootloaderClient {
 
   async #readNumber(timeoutMs: number): Promise<number> {
     const bytes = await this.#io.read(4, timeoutMs)
-    return new DataView(bytes.buffer, bytes.byteOffset, bytes.length).getUint32(0, true)
+    return viewOf(bytes).getUint32(0, true)
   }
 
   async #readByte(timeoutMs: number): Promise<number> {

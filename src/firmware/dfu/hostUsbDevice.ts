@@ -1,4 +1,5 @@
 // The DFU device that the desktop host holds, in the shape of one that a browser lends.
+import { viewOf } from "../../basics/bytes"
 import type { DfuDeviceBridge } from "../../contracts/desktop"
 import type { UsbDevice, UsbDeviceFacts } from "../../contracts/usb"
 
@@ -22,7 +23,7 @@ export function hostUsbDevice(bridge: DfuDeviceBridge): UsbDevice {
     selectAlternateInterface: bridge.dfuSelectAlternate,
     async controlTransferIn(setup, length) {
       const { status, bytes } = await bridge.dfuControlIn(setup, length)
-      return { status, data: bytes && new DataView(bytes.buffer, bytes.byteOffset, bytes.length) }
+      return { status, data: bytes && viewOf(bytes) }
     },
     controlTransferOut: (setup, data) => bridge.dfuControlOut(setup, new Uint8Array(data ?? [])),
     // Closing releases it.

@@ -1,4 +1,5 @@
 // A "unified" image of an ExpressLRS receiver keeps room for its settings behind the program. They go there as JSON.
+import { viewOf } from "../../basics/bytes"
 
 export type ElrsBuildOptions = {
   /** Six bytes. It wins over the phrase. */
@@ -41,7 +42,7 @@ export class ElrsOptions {
   readonly findElrsFirmwareEnd = (image: Uint8Array): number => {
     requireEspImage(image)
     const { countAt, firstSegmentAt, digestBytes } = image[1] === 2 ? TWO_PARTS : ONE_PART
-    const view = new DataView(image.buffer, image.byteOffset, image.length)
+    const view = viewOf(image)
     let at = firstSegmentAt
     for (let left = image[countAt] ?? 1; left > 0; left--) {
       if (at + SEGMENT_HEADER_BYTES > image.length) throw new Error("This ESP firmware image is cut off.")

@@ -1,6 +1,7 @@
 // Reads a binary log: records that begin with two sync bytes and the number of their message, one after
 // the other. Format records, themselves part of the stream, say how long the others are and what they hold.
 // Nothing is decoded here. What makes no sense is stepped over byte by byte, and counted.
+import { viewOf } from "../../basics/bytes"
 import {
   binaryLayout,
   dataFlashFormatSize,
@@ -27,7 +28,7 @@ type MessageKind = {
 
 export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: ReportProgress): ParsedLog {
   const bytes = source instanceof Uint8Array ? source : new Uint8Array(source)
-  const log = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const log = viewOf(bytes)
   const total = bytes.length
   const kinds = new Array<MessageKind | undefined>(256).fill(undefined)
   const formats = new Map<string, LogFormat>()

@@ -3,7 +3,7 @@ import { shortFlight } from "../../../test/support/flightLog"
 import type { SensorSummary } from "../../contracts/spectrum"
 import { LogAnalyst } from "../engine/LogAnalyst"
 import { LogReviewController } from "./LogReviewController"
-import type { LogWorker } from "./LogWorkerClient"
+import type { LogWorker } from "./LogReviewWorkerClient"
 import { planSpectrumImport } from "./planSpectrumImport"
 
 /** Works like a worker, without a thread. It answers only while nobody holds it. */

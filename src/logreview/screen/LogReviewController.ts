@@ -19,12 +19,12 @@ import type { NoiseContext } from "../../contracts/spectrum"
 import { largestWindow } from "../engine/largestWindow"
 import { sampleBuffers } from "../engine/sampleBuffers"
 import {
+  LogReviewWorkerClient,
   type LogWorker,
-  LogWorkerClient,
   type ReportShare,
   startLogWorker,
   WORKER_FAILED,
-} from "./LogWorkerClient"
+} from "./LogReviewWorkerClient"
 import { logNoiseContext } from "./logFacts"
 import { planSpectrumImport } from "./planSpectrumImport"
 
@@ -52,8 +52,8 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
   readonly #startWorker: () => LogWorker
   readonly #listeners = new ListenerSet<void>()
   #state = EMPTY
-  #log: LogWorkerClient | undefined
-  #spectrum: LogWorkerClient | undefined
+  #log: LogReviewWorkerClient | undefined
+  #spectrum: LogReviewWorkerClient | undefined
   /** A turn lasts as long as one file is open. */
   readonly #logTurns = new Turns()
   /** A turn ends when its spectrum is given up, as it is with its file. */
@@ -74,7 +74,7 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
     const refusal = refuseFile(file)
     if (refusal) return this.#change({ status: "error", error: refusal })
     this.#change({ status: "loading", fileName: file.name, size: file.size })
-    const client = new LogWorkerClient(this.#startWorker(), () => this.#loseLog(client))
+    const client = new LogReviewWorkerClient(this.#startWorker(), () => this.#loseLog(client))
     this.#log = client
     try {
       const bytes = await file.arrayBuffer()
@@ -135,7 +135,7 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
     try {
       const pair = await this.#ask("sensor-pair", { sensor })
       if (!isCurrent()) return
-      const client = new LogWorkerClient(this.#startWorker())
+      const client = new LogReviewWorkerClient(this.#startWorker())
       this.#spectrum = client
       const noiseContext = {
         ...logNoiseContext(this.#state.summary ?? { parameters: [], firmware: [] }),
@@ -196,7 +196,7 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
   }
 
   /** The log went with its worker: without this, the screen would go on showing what nobody can answer for. */
-  #loseLog(client: LogWorkerClient): void {
+  #loseLog(client: LogReviewWorkerClient): void {
     if (client !== this.#log) return
     this.#logTurns.begin()
     this.#dropSpectrumWorker()

@@ -1,5 +1,6 @@
 // The log review as a page: opens files, shows how far they are, holds the time range, and shows one tab. What
 // the user has chosen stays while other pages are shown; only another log resets it.
+import { clamp } from "../../basics/numbers"
 import "./logReview.css"
 import { errorText } from "../../basics/errorText"
 import type { FieldReference, LogReviewState, TimeRange } from "../../contracts/logReview"
@@ -54,7 +55,7 @@ export function createLogReviewScreen(
     timeRange: () => timeRange,
     applyTimeRange: range => {
       setRange(checkRange(range, duration()))
-      cursorTime = Math.min(range.end, Math.max(range.start, cursorTime))
+      cursorTime = clamp(cursorTime, range.start, range.end)
       review.clearSpectrum()
       active().enter?.()
       screen.redraw()

@@ -1,4 +1,5 @@
 // The stretch of the log that all tabs look at: how it is narrowed, moved and checked.
+import { clamp } from "../../basics/numbers"
 import type { Evidence } from "../../contracts/logChecks"
 import type { TimeRange } from "../../contracts/logReview"
 
@@ -18,7 +19,7 @@ export function checkRange({ start, end }: TimeRange, duration: number): TimeRan
 /** Half as long, about the cursor as far as the ends of the log allow. */
 export function zoomIn({ start, end }: TimeRange, duration: number, cursor: number): TimeRange {
   const width = (end - start) / 2
-  const center = Math.min(end, Math.max(start, cursor))
+  const center = clamp(cursor, start, end)
   const from = Math.max(0, Math.min(duration - width, center - width / 2))
   return { start: from, end: from + width }
 }

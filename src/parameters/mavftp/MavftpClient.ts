@@ -1,7 +1,7 @@
 // Reads and writes files on the vehicle with the MAVLink File Transfer Protocol. Every operation waits for its
 // turn in one queue; the inner steps, which end in "Now", run within the turn of their operation.
 
-import { joinBytes } from "../../basics/bytes"
+import { joinBytes, viewOf } from "../../basics/bytes"
 import type {
   RemoteBurstOptions,
   RemoteEntry,
@@ -264,7 +264,7 @@ export class MavftpClient implements RemoteFileClient {
       await this.#resetSessions(timeoutMs)
       return this.#ask(request, timeoutMs)
     })
-    const view = new DataView(data.buffer, data.byteOffset, data.byteLength)
+    const view = viewOf(data)
     return { session, declaredSize: data.length >= 4 ? view.getUint32(0, true) : 0 }
   }
 

@@ -1,4 +1,5 @@
 // The 251 bytes of a MAVLink FTP request or reply, little-endian: a header of 12 bytes, then the data.
+import { viewOf } from "../../basics/bytes"
 
 export const MAVFTP_HEADER_BYTES = 12
 export const MAVFTP_MAX_DATA_BYTES = 239
@@ -37,7 +38,7 @@ export function encodeFtpPayload(payload: FtpPayload): Uint8Array {
 }
 
 export function decodeFtpPayload(bytes: Uint8Array): FtpPayload {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   const size = view.getUint8(4)
   return {
     seqNumber: view.getUint16(0, true),

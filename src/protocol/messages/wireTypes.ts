@@ -90,7 +90,7 @@ export function bytes(count: number): WireType<Uint8Array> {
 export function text(count: number): WireType<string> {
   return {
     bytes: count,
-    read: (payload, at) => readText(payload, at, count),
+    read: (payload, at) => decodeTextField(payload, at, count),
     write: (payload, at, value = "") => {
       room(payload, at, count).set(utf8Encoder.encode(value).subarray(0, count))
     },
@@ -143,7 +143,7 @@ function writeWhole(field: Uint8Array, value: Uint8Array | undefined, fieldName:
 }
 
 // Nearly all texts are short and plain ASCII, and for those a call of the decoder costs more than the text.
-function readText(payload: DataView, at: number, count: number): string {
+function decodeTextField(payload: DataView, at: number, count: number): string {
   let result = ""
   for (let index = 0; index < count; index++) {
     const code = payload.getUint8(at + index)

@@ -12,6 +12,7 @@ import type {
   VehicleCommands,
 } from "../../contracts/services"
 import type { PreArmIssue, StatusTextEntry, VehicleIdentity } from "../../contracts/vehicle"
+import { assertDisarmed } from "../../parameters/drafts/toolGate"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { Wait } from "../Waits"
 import { describeRefusal, describeTimeout, type LoggedAck, REASON_WAIT_MS, withLoggedAck } from "./AckLog"
@@ -80,7 +81,7 @@ export class CommandSender implements VehicleCommands {
   }
 
   readonly assertNotArmed = (text: string): void => {
-    if (this.#host.vehicle()?.armed) throw new Error(text)
+    assertDisarmed(this.#host.vehicle(), text)
   }
 
   waitForCommandAck(

@@ -71,7 +71,7 @@ export class VerifiedLogReader {
         packets: null,
         verification: "log-coverage",
         transfer: () => streamLog(this.#channel, selection, this.#options.progress),
-        verify: async () => assertListed(await readLogList(this.#channel), selection),
+        verify: async () => checkLogSelection(await readLogList(this.#channel), selection),
       }
     })
   }
@@ -131,7 +131,7 @@ export class VerifiedLogReader {
         )
         if (!again.bytes.every((byte, at) => byte === bytes[at]))
           throw new Error("Independent reread mismatch: log changed or transfer is corrupt")
-        assertListed(await readLogList(this.#channel), selection)
+        checkLogSelection(await readLogList(this.#channel), selection)
       },
     }
   }
@@ -145,7 +145,7 @@ export class VerifiedLogReader {
     const last = list.at(-1)
     // Asking for a log of no size makes the vehicle answer all requests with nothing for some seconds.
     if (last?.id !== chosen.id || last.size === 0 || chosen.sizeBytes === 0) {
-      assertListed(list, chosen)
+      checkLogSelection(list, chosen)
       return chosen
     }
     await closeOpenLog(this.#channel, chosen.id)
@@ -201,7 +201,7 @@ export class VerifiedLogReader {
   }
 }
 
-function assertListed(list: readonly LogEntry[], { id, sizeBytes, timeUtc }: LogSelection): void {
+function checkLogSelection(list: readonly LogEntry[], { id, sizeBytes, timeUtc }: LogSelection): void {
   const entry = list.find(listed => listed.id === id)
   if (entry?.size !== sizeBytes || (timeUtc !== undefined && entry.timeUtc !== timeUtc))
     throw new Error(DIRECTORY_CHANGED)

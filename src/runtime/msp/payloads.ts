@@ -1,4 +1,5 @@
 // What a board says in its MSP answers. A payload that is too short gives nothing.
+import { viewOf } from "../../basics/bytes"
 import { withoutUndefined } from "../../basics/records"
 
 export type MspSerialPortConfig = {
@@ -56,8 +57,6 @@ export function decodeSerialConfig(payload: Uint8Array): MspSerialPortConfig[] {
     }
   })
 }
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 const decodeText = (bytes: Uint8Array): string =>
   String.fromCharCode(...bytes.subarray(0, bytes.findLastIndex(byte => byte !== 0) + 1))

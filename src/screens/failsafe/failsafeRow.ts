@@ -1,5 +1,5 @@
 // One failsafe setting as a row: a switch, bits, a choice or a number, and its explanation.
-import { hasBit, withBit } from "../../basics/bits"
+import { hasBit, unlistedBits } from "../../basics/bits"
 import { unitSymbol } from "../../metadata/unitSymbols"
 import { shortestValueText } from "../../parameters/values"
 import { type Content, fieldRow, html, type Markup, parameterControl, switchBox } from "../../ui/kit"
@@ -13,7 +13,7 @@ export function failsafeRow(field: FailsafeField, isLocked: boolean): Markup {
   const row = (control: Markup, note?: Content) =>
     fieldRow({ label, code: id, for: own.id, help: explanation(field), note }, control)
   if (!toggle || (bit === undefined && current !== 0 && current !== 1))
-    return row(valueControl(field, own), unlistedBits(field))
+    return row(valueControl(field, own), unlistedBitsNote(field))
   const on = bit === undefined ? current === 1 : hasBit(current, bit)
   const what = id === "RC_OPTIONS" ? "忽略协议失控标记" : "启用硬件看门狗"
   return row(
@@ -45,10 +45,8 @@ function valueControl(
   })
 }
 
-function unlistedBits({ meta, current }: FailsafeField): Content {
-  const rest = meta.bitmask
-    ? meta.options.reduce((mask, { value }) => withBit(mask, value, false), current)
-    : 0
+function unlistedBitsNote({ meta, current }: FailsafeField): Content {
+  const rest = meta.bitmask ? unlistedBits(current, meta.options) : 0
   return rest !== 0 && `未收录位值 ${rest} 将保留。`
 }
 

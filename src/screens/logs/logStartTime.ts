@@ -1,5 +1,6 @@
 // A downloaded log is named after the time at which it began. The vehicle's list can't tell that; the log's first
 // GPS fix can. The search stops there, which in most logs is within the first seconds.
+import { viewOf } from "../../basics/bytes"
 import {
   binaryLayout,
   dataFlashFormatSize,
@@ -28,7 +29,7 @@ type TimeReader = (place: number) => number | undefined
 
 /** In milliseconds since 1970. Nothing for a log without a fix, and for whatever is no log. */
 export function readLogGpsTime(bytes: Uint8Array): number | undefined {
-  const log = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const log = viewOf(bytes)
   const lengths = new Uint8Array(256)
   const readers = new Array<TimeReader | undefined>(256).fill(undefined)
   lengths[FORMAT_TYPE] = FORMAT_BYTES

@@ -2,6 +2,7 @@
 //   header    magic (2, little-endian), version, count
 //   an entry  the text to look for (16), its replacement (10)
 //   the end   checksum (4)
+import { viewOf } from "../../basics/bytes"
 import type { OsdShorthandTable } from "../../contracts/services"
 import {
   BLOB_CRC_BYTES,
@@ -9,7 +10,6 @@ import {
   encodeFixedCString,
   hasValidCrc,
   littleEndian16,
-  viewOf,
   withCrc,
 } from "../../parameters/blobFiles"
 

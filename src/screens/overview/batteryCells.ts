@@ -1,5 +1,6 @@
 // How many cells the battery has in series. The vehicle's own setting counts first, then what the user says, then
 // a guess from the first voltage.
+import { clamp } from "../../basics/numbers"
 import { isFiniteNumber } from "./quickFields"
 
 /** No cell is charged beyond this. */
@@ -11,7 +12,7 @@ const NO_CELLS = -1
 export type KnownCells = { readonly manual?: number; readonly inferred?: number }
 
 export function inferCells(totalV: number): number {
-  return Math.min(MAX_CELLS, Math.max(1, Math.ceil(totalV / FULL_CELL_V)))
+  return clamp(Math.ceil(totalV / FULL_CELL_V), 1, MAX_CELLS)
 }
 
 export function isCellCount(count: unknown): count is number {

@@ -1,6 +1,7 @@
 // The two scales beside the horizon: altitude, which slides past a fixed mark, and climb, where the mark moves.
 // Both are drawn 52 wide and 160 high, with the present value at 80 or moving away from it. What moves is moved by
 // moveTapes(), so that the scales themselves are drawn only when their numbers change.
+import { clamp } from "../../basics/numbers"
 import type { OverviewReading, OverviewSnapshot } from "../../contracts/pages"
 import { type Content, html, type Markup } from "../../ui/kit"
 import { numberOf } from "./readings"
@@ -43,7 +44,7 @@ export function altitudeTape(altitude: OverviewReading): Markup {
 /** Where a climb stands on its scale. More than the scale holds stays at its end. */
 export function climbY(climbMs: number): number {
   const { unitsPerMs, limitMs } = CLIMB
-  return MIDDLE - unitsPerMs * Math.min(limitMs, Math.max(-limitMs, climbMs))
+  return MIDDLE - unitsPerMs * clamp(climbMs, -limitMs, limitMs)
 }
 
 export function climbTape(climb: OverviewReading): Markup {

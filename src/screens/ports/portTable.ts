@@ -1,5 +1,5 @@
 // One row for each port: where it is on the board, whether anything arrives, and its four settings.
-import { hasBit, withBit } from "../../basics/bits"
+import { hasBit, unlistedBits } from "../../basics/bits"
 import type { ParameterOption } from "../../contracts/profiles"
 import {
   button,
@@ -128,7 +128,7 @@ function optionsCell({ number, options }: SerialPortRow, disabled: boolean): Mar
   const { id, value } = options
   const bits = options.meta?.bits ?? []
   const set = bits.filter(bit => hasBit(value, bit.value))
-  const unlisted = bits.reduce((rest, bit) => withBit(rest, bit.value, false), value)
+  const unlisted = unlistedBits(value, bits)
   return html`
     <div class="port-line port-options" role="group" aria-label="串口选项">
       ${button("位掩码", { "data-port-options": number, disabled: disabled || bits.length === 0 })}

@@ -1,5 +1,5 @@
 // The receiver's protocol, its options, and where its signal strength comes from.
-import { hasBit } from "../../basics/bits"
+import { hasBit, unlistedBits } from "../../basics/bits"
 import type { ParameterOption } from "../../contracts/profiles"
 import { shortestValueText } from "../../parameters/values"
 import {
@@ -12,7 +12,7 @@ import {
   selectField,
   textField,
 } from "../../ui/kit"
-import { type ReceiverReferenceEntry, unlistedBits } from "./receiverReference"
+import type { ReceiverReferenceEntry } from "./receiverReference"
 import type { ReceiverConfigurationField } from "./receiverSnapshot"
 
 export const CUSTOM_PIN = "custom"

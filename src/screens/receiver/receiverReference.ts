@@ -71,10 +71,6 @@ export const usesPinChannelProtocols = (protocols: number | undefined): boolean 
 /** Of PILOT_THR_BHV: the throttle stick springs back to its middle. */
 export const isThrottleCentred = (behaviour: number | undefined): boolean => ((behaviour ?? 0) & 1) === 1
 
-/** What is left of a mask without the documented bits. */
-export const unlistedBits = (mask: number, bits: readonly ParameterOption[]): number =>
-  bits.reduce((rest, { value }) => rest & ~(1 << value), mask) >>> 0
-
 function toEntry(documented: WorkbookReference): ReceiverReferenceEntry {
   const { id, description, notes, step, minimum, maximum, unit, options, bitmask } = documented
   return {

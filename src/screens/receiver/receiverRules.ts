@@ -1,4 +1,5 @@
 // Which values the receiver's parameters may take, and which must be written together.
+import { unlistedBits } from "../../basics/bits"
 import { refuse } from "../../editing/guards"
 import type { ReferenceRelease } from "../../editing/vehicleFacts"
 import {
@@ -6,7 +7,6 @@ import {
   RECEIVER_REFERENCE,
   type ReceiverReferenceEntry,
   RSSI_FIELD_TYPES,
-  unlistedBits,
   usesPinChannelProtocols,
 } from "./receiverReference"
 

@@ -15,7 +15,7 @@ import {
   readOverrides,
   THEME_COLOUR_SLOTS,
 } from "./colours"
-import { decodePicture, type Picture } from "./picture"
+import { decodeBackgroundPicture, type Picture } from "./picture"
 
 const COLOURS_KEY = "corvane.ui.colors"
 const FOLLOW_KEY = "corvane.ui.background-follow"
@@ -81,7 +81,7 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
     try {
       const stored = await this.#store.read()
       if (!stored) return
-      const picture = await decodePicture(stored)
+      const picture = await decodeBackgroundPicture(stored)
       if (!isCurrent()) {
         URL.revokeObjectURL(picture.url)
         return
@@ -103,7 +103,7 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
     this.#change({ busy: true, pictureStatus: "正在读取并保存图片…" })
     let picture: Picture | undefined
     try {
-      picture = await decodePicture(file)
+      picture = await decodeBackgroundPicture(file)
       await this.#store.write(file)
       this.#show(picture, `已导入并保存：${file.name}`)
     } catch {

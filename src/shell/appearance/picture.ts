@@ -6,7 +6,7 @@ export type Picture = { readonly url: string; readonly dominant?: string }
 /** Large pictures are measured on a small copy. */
 const MEASURED_PX = 96
 
-export async function decodePicture(file: Blob): Promise<Picture> {
+export async function decodeBackgroundPicture(file: Blob): Promise<Picture> {
   const url = URL.createObjectURL(file)
   try {
     const image = new Image()

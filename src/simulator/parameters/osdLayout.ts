@@ -17,7 +17,7 @@ const SWITCHED_ON = [
   "OSD4_HOME_EN",
 ]
 
-export function withOsdLayout(listed: ReadonlyMap<string, number>): Map<string, number> {
+export function layoutDemoOsdItems(listed: ReadonlyMap<string, number>): Map<string, number> {
   const parameters = new Map(listed)
   placeItems(parameters)
   for (const [id, value] of [...parameters]) {

@@ -4,7 +4,7 @@ import copterEntries from "../../../data/simulator/copter.json"
 import planeEntries from "../../../data/simulator/plane.json"
 import roverEntries from "../../../data/simulator/rover.json"
 import subEntries from "../../../data/simulator/sub.json"
-import { withOsdLayout } from "./osdLayout"
+import { layoutDemoOsdItems } from "./osdLayout"
 
 export type ParameterSet = ReadonlyMap<string, number>
 
@@ -27,7 +27,7 @@ const COPTER_ONLY_PARAMETER_IDS: ReadonlySet<string> = new Set([
 
 const isRadioLink = (id: string): boolean => /^RCL(_|\d)/.test(id)
 
-export const DEMO_COPTER_PARAMETERS: ParameterSet = withOsdLayout(new Map(Object.entries(copterEntries)))
+export const DEMO_COPTER_PARAMETERS: ParameterSet = layoutDemoOsdItems(new Map(Object.entries(copterEntries)))
 
 export const DEMO_PLANE_PARAMETERS: ParameterSet = without(
   extended(DEMO_COPTER_PARAMETERS, planeEntries),

@@ -9,6 +9,7 @@ import { TOP } from "./seriesScale"
 import {
   type Area,
   contains,
+  draggedArea,
   lineMark,
   MarkLayer,
   nearestPoint,
@@ -181,14 +182,7 @@ export class SeriesPointer {
   }
 
   #band(end: Position): Area {
-    const { x, y, width, height } = this.#plot
-    const [one, other] = [this.#shares(this.#bandStart ?? end), this.#shares(end)]
-    return {
-      x: x + Math.min(one.x, other.x) * width,
-      y: y + (1 - Math.max(one.y, other.y)) * height,
-      width: Math.abs(one.x - other.x) * width,
-      height: Math.abs(one.y - other.y) * height,
-    }
+    return draggedArea(this.#plot, this.#bandStart ?? end, end)
   }
 
   #askForZero(event: MouseEvent): void {

@@ -1,9 +1,9 @@
 // The mouse over a map that zooms in both directions: the wheel zooms about the pointer, a drag chooses a
 // rectangle, and a plain move reads the value below.
-import { clamp } from "../../basics/numbers"
 import {
   type Area,
   contains,
+  draggedArea,
   MarkLayer,
   type Position,
   pointerPosition,
@@ -37,15 +37,6 @@ export function followPlotPointer(
     y: 1 - (y - plot.y) / plot.height,
   })
   let dragStart: Position | undefined
-  const selection = (from: Position, to: Position): Area => {
-    const inside = ({ x, y }: Position) => ({
-      x: clamp(x, plot.x, plot.x + plot.width),
-      y: clamp(y, plot.y, plot.y + plot.height),
-    })
-    const [one, other] = [inside(from), inside(to)]
-    const [left, top] = [Math.min(one.x, other.x), Math.min(one.y, other.y)]
-    return { x: left, y: top, width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) }
-  }
 
   canvas.onwheel = event => {
     const position = pointerPosition(surface, event)
@@ -63,7 +54,7 @@ export function followPlotPointer(
   canvas.onpointermove = event => {
     const position = pointerPosition(surface, event)
     if (dragStart) {
-      marks.show([selectionMark(selection(dragStart, position), "rgb(255 255 255 / 19%)")])
+      marks.show([selectionMark(draggedArea(plot, dragStart, position), "rgb(255 255 255 / 19%)")])
       return
     }
     canvas.style.cursor = contains(plot, position) ? "crosshair" : "default"
@@ -74,7 +65,7 @@ export function followPlotPointer(
   }
   canvas.onpointerup = event => {
     if (!dragStart) return
-    const { x, y, width, height } = selection(dragStart, pointerPosition(surface, event))
+    const { x, y, width, height } = draggedArea(plot, dragStart, pointerPosition(surface, event))
     dragStart = undefined
     if (width > SMALLEST_DRAG && height > SMALLEST_DRAG)
       select(shares({ x, y: y + height }), shares({ x: x + width, y }))

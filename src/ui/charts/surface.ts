@@ -73,6 +73,17 @@ export function contains(area: Area, { x, y }: Position): boolean {
   return x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height
 }
 
+/** The rectangle between two corners, cut to the plot. */
+export function draggedArea(plot: Area, from: Position, to: Position): Area {
+  const inside = ({ x, y }: Position) => ({
+    x: clamp(x, plot.x, plot.x + plot.width),
+    y: clamp(y, plot.y, plot.y + plot.height),
+  })
+  const [one, other] = [inside(from), inside(to)]
+  const [left, top] = [Math.min(one.x, other.x), Math.min(one.y, other.y)]
+  return { x: left, y: top, width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) }
+}
+
 /** Above 1 zooms out. One turn changes a span by at most a half. */
 export function wheelFactor(event: WheelEvent, height: number): number {
   const unit = event.deltaMode === 1 ? 16 : event.deltaMode === 2 ? height : 1

@@ -1,4 +1,5 @@
 // What shows values: settings rows, tables, live readings and progress.
+import { clamp } from "../../basics/numbers"
 import { type Attributes, attributes, type Content, html, type Markup } from "../html"
 
 export type FieldRowOptions = {
@@ -107,7 +108,7 @@ export type ProgressOptions = {
 
 /** Long work, from 0 to 100. Without a value the bar says that something happens, but not how far it is. */
 export function progress(percent: number | undefined, options: ProgressOptions): Markup {
-  const value = percent === undefined ? undefined : Math.round(Math.min(100, Math.max(0, percent)))
+  const value = percent === undefined ? undefined : Math.round(clamp(percent, 0, 100))
   return html`
     <div class="progress">
       <progress max="100"${attributes({ value, "aria-label": options.label })}></progress>

@@ -1,4 +1,5 @@
 // Long lists, a page at a time. The screen keeps the number of the page, and hears "click [data-page]".
+import { clamp } from "../../basics/numbers"
 import { type Content, html, type Markup } from "../html"
 import { button } from "./controls"
 import { type Column, dataTable, type TableRow } from "./data"
@@ -13,7 +14,7 @@ export type Page<T> = {
 
 export function takePage<T>(all: readonly T[], wanted: number, size: number): Page<T> {
   const pages = Math.max(1, Math.ceil(all.length / size))
-  const page = Math.min(Math.max(0, wanted), pages - 1)
+  const page = clamp(wanted, 0, pages - 1)
   return { items: all.slice(page * size, (page + 1) * size), total: all.length, page, pages }
 }
 

@@ -2,6 +2,7 @@
 //   header   magic (2), version, bands, channels
 //   a band   name (8), letter, factory flag, a frequency (2) for each channel
 //   the end  checksum (4)
+import { viewOf } from "../../../basics/bytes"
 import { wholeNumbers } from "../../../basics/numbers"
 import type { VtxBand, VtxTable } from "../../../contracts/services"
 import {
@@ -10,7 +11,6 @@ import {
   encodeFixedAscii,
   hasValidCrc,
   littleEndian16,
-  viewOf,
   withCrc,
 } from "../../../parameters/blobFiles"
 import { BAND_NAME_LENGTH, fitChannels, MAX_BANDS, MAX_CHANNELS } from "./bands"

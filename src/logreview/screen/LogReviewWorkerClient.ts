@@ -28,7 +28,7 @@ export function startLogWorker(): LogWorker {
   return new Worker(new URL("../engine/worker.ts", import.meta.url), { type: "module" })
 }
 
-export class LogWorkerClient {
+export class LogReviewWorkerClient {
   readonly #worker: LogWorker
   readonly #pending = new Map<number, Pending>()
   #sequence = 0
