@@ -1,7 +1,6 @@
 // Services that work inside the connected vehicle's runtime: CAN bus, onboard logs, scripting, VTX, OSD and
 // firmware. The runtime builds each once per connection from a host record, feeds it the messages that belong
-// to it, and shows its snapshot. Who builds a service implements its type here and adds its maker to
-// VehicleServiceMakers; the runtime never learns more about it than this.
+// to it, and shows its snapshot.
 import type { RemoteBurstOptions, RemoteFileClient, TransferProgress } from "./files"
 import type { TransportStatus } from "./link"
 import type { MavlinkEnvelope, MavlinkMessage, MavlinkSendOptions, MessageOf } from "./messages"
@@ -362,17 +361,7 @@ export type FirmwareDomain = {
   readonly flashBootloader: () => Promise<void>
 }
 
-type BlobFileHost = {
+export type BlobFileHost = {
   readonly remoteFiles: RemoteFileClient
   readonly appendStatusEntry: AppendStatusEntry
-}
-
-// ---- How the runtime gets them
-
-/** One maker for each service. The runtime calls each once, while it is built. */
-export type VehicleServiceMakers = {
-  readonly vtxDomain: (host: BlobFileHost) => VtxDomain
-  readonly osdDomain: (host: BlobFileHost) => OsdDomain
-  readonly canDiscovery: (host: CanDiscoveryHost) => CanDiscovery
-  readonly canBusService: (host: CanBusServiceHost) => CanBusService
 }

@@ -5,14 +5,7 @@
 import type { ParameterApi } from "../contracts/parameters"
 import type { VehicleMetadata } from "../contracts/profiles"
 import type { Scheduler } from "../contracts/Scheduler"
-import type {
-  CanBusService,
-  CanDiscovery,
-  FirmwareDomain,
-  OsdDomain,
-  VehicleServiceMakers,
-  VtxDomain,
-} from "../contracts/services"
+import type { FirmwareDomain, OsdDomain, VtxDomain } from "../contracts/services"
 import type { RuntimeSnapshot, StatusLevel, VehicleIdentity } from "../contracts/vehicle"
 import { MavftpClient } from "../parameters/mavftp/MavftpClient"
 import { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
@@ -20,12 +13,13 @@ import { createParameterApi, ParameterDomain } from "../parameters/ParameterDoma
 import { decodeParamPackStrict } from "../parameters/paramPack"
 import type { MavlinkSession } from "../protocol/MavlinkSession"
 import { currentSigningTimestamp } from "../protocol/signing"
-import { absentServices } from "./absentServices"
 import { type MetadataByVehicle, VehicleMetadataDomain } from "./board/VehicleMetadataDomain"
 import { CalibrationGps } from "./calibration/CalibrationGps"
 import { CalibrationParameters } from "./calibration/CalibrationParameters"
 import type { GuidedActionHost } from "./calibration/GuidedActionHost"
 import { GuidedActionService } from "./calibration/GuidedActionService"
+import { CanBusService } from "./can/CanBusService"
+import { CanDiscovery } from "./can/CanDiscovery"
 import { CommandDomain } from "./commands/CommandDomain"
 import { ScriptingDomain } from "./commands/ScriptingDomain"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
@@ -36,11 +30,13 @@ import { LogCommands, OnboardLogsApi } from "./logs/onboardLogs"
 import { VerifiedLogDownload } from "./logs/VerifiedLogDownload"
 import { deliver, type MessageRoutes } from "./messageRoutes"
 import { MotorTestService } from "./motorTest/MotorTestService"
+import { createOsdDomain } from "./osd/OsdDomain"
 import { runtimeRoutes } from "./runtimeRoutes"
 import type { SnapshotNotifier } from "./SnapshotNotifier"
 import { SetupSectionDomain } from "./setupSections"
 import { SigningDomain } from "./signing/SigningDomain"
 import { TelemetryDomain, type TelemetryDomainHost } from "./telemetry/TelemetryDomain"
+import { createVtxDomain } from "./vtx/VtxDomain"
 
 /** Every timing has a default that suits real vehicles. */
 export type RuntimeDomainOptions = Pick<
@@ -56,8 +52,6 @@ export type RuntimeDomainOptions = Pick<
     /** A clock that never jumps. It must move with the scheduler. */
     readonly steadyNowMs?: () => number
     readonly metadataByVehicle?: MetadataByVehicle
-    /** What is left out here is absent in the runtime: absentServices.ts. */
-    readonly services?: Partial<VehicleServiceMakers>
   }
 
 export type RuntimeDomainPort = {
@@ -96,7 +90,6 @@ export class RuntimeDomains {
   readonly connection: ConnectionDomain
 
   constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
-    const make: VehicleServiceMakers = { ...absentServices, ...options.services }
     const { emit } = notifier
     const vehicle = (): VehicleIdentity | undefined => this.connection.getVehicle()
     const parameterView = () => this.parameters.getParameters()
@@ -207,9 +200,9 @@ export class RuntimeDomains {
       isConnected: () => this.connection.getConnection().kind === "connected",
     })
     this.scripting = new ScriptingDomain(this.commands)
-    this.vtx = make.vtxDomain({ remoteFiles: this.mavftp, appendStatusEntry })
-    this.osd = make.osdDomain({ remoteFiles: this.mavftp, appendStatusEntry })
-    this.canDiscovery = make.canDiscovery(common)
+    this.vtx = createVtxDomain({ remoteFiles: this.mavftp, appendStatusEntry })
+    this.osd = createOsdDomain({ remoteFiles: this.mavftp, appendStatusEntry })
+    this.canDiscovery = new CanDiscovery(common)
     this.motorTest = new MotorTestService({ ...common, getSnapshot }, scheduler)
     this.logDownload = new LogDownload(common)
     this.verifiedLogDownload = new VerifiedLogDownload({
@@ -223,7 +216,7 @@ export class RuntimeDomains {
       assertNotArmed: this.commands.assertNotArmed,
       send: message => session.send(message),
     })
-    this.canBus = make.canBusService({
+    this.canBus = new CanBusService({
       ...common,
       confirmForward: bus => this.commands.confirmCanForward(bus),
       getTargetSystem: () => vehicle()?.systemId ?? 1,

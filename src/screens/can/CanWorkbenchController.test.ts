@@ -8,7 +8,6 @@ import { readTlog } from "../../../test/support/readTlog"
 import { nodeImage, serveCanBus } from "../../../test/vehicle/canBus"
 import { sameBytes } from "../../basics/bytes"
 import type { CanNode } from "../../contracts/services"
-import { CanBusService } from "./bus/CanBusService"
 import { CanWorkbenchController, type ConfirmRange } from "./CanWorkbenchController"
 import { formatCanParameterValue } from "./parameterText"
 
@@ -19,10 +18,7 @@ const names = (node: CanNode | undefined) => node?.parameters.map(({ name }) => 
 
 /** An expert looks at the screen; nothing is forwarded yet. */
 async function openScreen(confirm: ConfirmRange = async () => true) {
-  const meeting = await meetVehicle(
-    { parameters: { CAN_P1_DRIVER: 1 } },
-    { services: { canBusService: host => new CanBusService(host) } },
-  )
+  const meeting = await meetVehicle({ parameters: { CAN_P1_DRIVER: 1 } })
   const { clock, vehicle, runtime } = meeting
   const bus = serveCanBus(vehicle)
   const workbench = new CanWorkbenchController(clock, confirm)

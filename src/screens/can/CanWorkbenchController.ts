@@ -9,8 +9,8 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { isDisarmed, isLinkOpen, refuse } from "../../editing/guards"
 import { type FollowedRuntime, type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { idleCanBusSnapshot } from "./bus/CanBusService"
-import { isUpdateRunning } from "./bus/NodeFirmwareUpdate"
+import { idleCanBusSnapshot } from "../../runtime/can/CanBusService"
+import { isUpdateRunning } from "../../runtime/can/NodeFirmwareUpdate"
 import { cutOff, FIRMWARE_STATUS_LABELS, firmwareFileRefusal, isNodeStale, mayStillRead } from "./busRules"
 import {
   type CanParameterDraft,

@@ -1,7 +1,7 @@
 // What the workbench and its screen conclude from a snapshot of the bus.
 import type { CanBusSnapshot, CanFirmwareUpdate, CanNode } from "../../contracts/services"
-import { isUpdateRunning } from "./bus/NodeFirmwareUpdate"
-import { stoppedWalkText } from "./bus/ParameterWalk"
+import { isUpdateRunning } from "../../runtime/can/NodeFirmwareUpdate"
+import { stoppedWalkText } from "../../runtime/can/ParameterWalk"
 
 const NODE_STALE_AFTER_MS = 5000
 const LARGEST_IMAGE_BYTES = 16 * 1024 * 1024

@@ -2,7 +2,7 @@
 import { errorText } from "../../basics/errorText"
 import type { CanBusSnapshot, CanNode, CanNodeParameter } from "../../contracts/services"
 import { computeChangeRatio } from "../../metadata/rangeConfirmation"
-import type { CanWrite } from "./bus/ParameterWrites"
+import type { CanWrite } from "../../runtime/can/ParameterWrites"
 import { formatCanParameterValue, isOutsideNodeRange, parseCanParameterValue } from "./parameterText"
 
 export type TypedDraft = { readonly nodeId: number; readonly name: string; readonly raw: string }

@@ -5,12 +5,11 @@ import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { readFileMessage } from "../../../test/vehicle/files"
 import { loseEcho } from "../../../test/vehicle/parameters"
 import { stockVtx } from "../../../test/vehicle/videoEquipment"
+import { createDefaultVtxTable } from "../../runtime/vtx/bands"
+import { encodeVtxTable, VTX_TABLE_PATH } from "../../runtime/vtx/tableBlob"
 import { buildDemoVtxTableFile } from "../../simulator/files/videoFiles"
-import { createDefaultVtxTable } from "./table/bands"
-import { encodeVtxTable, VTX_TABLE_PATH } from "./table/tableBlob"
 import { VTX_USER_BAND_PARAMETERS } from "./userBands"
 import { VtxConfigurationController } from "./VtxConfigurationController"
-import { createVtxDomain } from "./VtxDomain"
 import { POWER_PARAMETERS } from "./vtxParameters"
 
 beforeAll(loadWorkbookFromDisk)
@@ -19,10 +18,7 @@ const FILE = { [VTX_TABLE_PATH]: buildDemoVtxTableFile() }
 const USER_BANDS = Object.fromEntries(VTX_USER_BAND_PARAMETERS.map(id => [id, id.endsWith("REPL") ? -1 : 0]))
 
 async function meet(changes = {}, files = {}) {
-  const meeting = await meetVehicle(
-    { ...stockVtx(changes), files },
-    { services: { vtxDomain: createVtxDomain } },
-  )
+  const meeting = await meetVehicle({ ...stockVtx(changes), files })
   const { clock, runtime } = meeting
   const refreshParameters = async () => {
     await runtime.requestParameterList({ strategy: "parameter-protocol", fresh: true })

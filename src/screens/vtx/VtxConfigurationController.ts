@@ -37,10 +37,10 @@ import {
 import type { WriteRun } from "../../editing/writeRun"
 import { lookupVtxReference, validateVtxValue } from "../../metadata/features/vtx"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { createDefaultVtxTable, DEFAULT_VTX_BANDS, MAX_BANDS, sameVtxTable } from "./table/bands"
-import { decodeVtxTable, VTX_TABLE_PATH } from "./table/tableBlob"
-import { isMilliwatts, parseVtxTableImport, type VtxTableImport } from "./table/tableImport"
-import { validateVtxTable } from "./table/validateVtxTable"
+import { createDefaultVtxTable, DEFAULT_VTX_BANDS, MAX_BANDS, sameVtxTable } from "../../runtime/vtx/bands"
+import { decodeVtxTable, VTX_TABLE_PATH } from "../../runtime/vtx/tableBlob"
+import { isMilliwatts, parseVtxTableImport, type VtxTableImport } from "../../runtime/vtx/tableImport"
+import { validateVtxTable } from "../../runtime/vtx/validateVtxTable"
 import { BANDS_WITH_USER_BANDS, isUnusedBand, parameterTable, VTX_USER_BAND_PARAMETERS } from "./userBands"
 import {
   configurationAvailable,

@@ -10,7 +10,7 @@ import {
   HIGHEST_MHZ,
   LOWEST_MHZ,
   MAX_CHANNELS,
-} from "./table/bands"
+} from "../../runtime/vtx/bands"
 
 const SLOTS = ["Y", "Z"].map((letter, at) => ({
   letter,

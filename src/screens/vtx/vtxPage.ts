@@ -4,6 +4,7 @@ import { wholeNumbers } from "../../basics/numbers"
 import type { ParameterOption } from "../../contracts/profiles"
 import type { VtxBand } from "../../contracts/services"
 import { READ_AGAIN_HINT } from "../../editing/vehicleFacts"
+import { createDefaultVtxTable, MAX_CHANNELS } from "../../runtime/vtx/bands"
 import {
   blockedLine,
   button,
@@ -24,7 +25,6 @@ import {
   switchBox,
 } from "../../ui/kit"
 import { bandTable, editableCell } from "./bandTable"
-import { createDefaultVtxTable, MAX_CHANNELS } from "./table/bands"
 import { isEditableSource, type VtxConfigurationSnapshot } from "./VtxConfigurationController"
 import { PIT_NOW } from "./vtxParameters"
 

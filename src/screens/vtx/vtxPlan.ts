@@ -2,9 +2,9 @@
 import { errorText } from "../../basics/errorText"
 import type { VtxTable } from "../../contracts/services"
 import type { Drafts } from "../../editing/drafts"
-import { sameVtxTable } from "./table/bands"
-import type { VtxImportedPower, VtxTableImport } from "./table/tableImport"
-import { validateVtxTable } from "./table/validateVtxTable"
+import { sameVtxTable } from "../../runtime/vtx/bands"
+import type { VtxImportedPower, VtxTableImport } from "../../runtime/vtx/tableImport"
+import { validateVtxTable } from "../../runtime/vtx/validateVtxTable"
 import { parameterTable, userBandValues } from "./userBands"
 import { VTX_POWER_TABLE_PARAMETERS } from "./vtxParameters"
 

@@ -2,7 +2,6 @@
 //   const runtime = createRuntime({ kind: "tcp", target: "127.0.0.1:5760" })
 //   await runtime.connect()
 import type { Transport } from "../../contracts/link"
-import type { VehicleServiceMakers } from "../../contracts/services"
 import { COPTER_METADATA, PROFILES } from "../../metadata/profiles"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
 import { MavlinkSession, type MavlinkSessionOptions } from "../../protocol/MavlinkSession"
@@ -16,10 +15,6 @@ import { NativeSocketTransport } from "../../runtime/links/NativeSocketTransport
 import { WebSerialTransport } from "../../runtime/links/WebSerialTransport"
 import { WebSocketTransport } from "../../runtime/links/WebSocketTransport"
 import { WebUsbSerialTransport } from "../../runtime/links/WebUsbSerialTransport"
-import { CanBusService } from "../../screens/can/bus/CanBusService"
-import { CanDiscovery } from "../../screens/can/bus/CanDiscovery"
-import { createOsdDomain } from "../../screens/osd/OsdDomain"
-import { createVtxDomain } from "../../screens/vtx/VtxDomain"
 import { createDemoTransport } from "../../simulator/demoTransport"
 import { demoMotionEnabled, readDemoParamOverrides } from "./demoSwitches"
 import { parseTcpTarget, parseUdpTarget } from "./linkTargets"
@@ -43,14 +38,6 @@ export type LinkChoice =
 const WEB_SERIAL_BUFFER_BYTES = 256 * 1024
 const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
 
-/** Whoever builds a service of the connected vehicle adds its maker here. */
-const services: Partial<VehicleServiceMakers> = {
-  canBusService: host => new CanBusService(host),
-  canDiscovery: host => new CanDiscovery(host),
-  osdDomain: createOsdDomain,
-  vtxDomain: createVtxDomain,
-}
-
 /** For as long as the page lives. A vehicle takes a time that it has seen before for a replay. */
 const signedTimes = new Map<number, number>()
 
@@ -61,7 +48,7 @@ export function createRuntime(link: LinkChoice, sessionOptions?: MavlinkSessionO
     undefined,
     sessionOptions,
   )
-  return new ArduPilotRuntime(session, COPTER_METADATA, { services, metadataByVehicle: PROFILES })
+  return new ArduPilotRuntime(session, COPTER_METADATA, { metadataByVehicle: PROFILES })
 }
 
 /** On the desktop the host opens sockets and ports; a browser must have its own. */

@@ -1,6 +1,6 @@
 // What the user has chosen to look at. Node and searches outlast a visit to another page; a pause doesn't.
 import type { CanNode, CanNodeParameter } from "../../../contracts/services"
-import { isUpdateRunning } from "../bus/NodeFirmwareUpdate"
+import { isUpdateRunning } from "../../../runtime/can/NodeFirmwareUpdate"
 import { isNodeStale } from "../busRules"
 import type { CanWorkbenchSnapshot } from "../CanWorkbenchController"
 

@@ -1,5 +1,6 @@
 // The DroneCAN page: the bus and its tools at the top, the nodes at the left, the chosen one at the right.
 import type { CanFirmwareUpdate, CanNode } from "../../../contracts/services"
+import { isUpdateRunning } from "../../../runtime/can/NodeFirmwareUpdate"
 import {
   blockedLine,
   button,
@@ -14,7 +15,6 @@ import {
   type TableRow,
   textField,
 } from "../../../ui/kit"
-import { isUpdateRunning } from "../bus/NodeFirmwareUpdate"
 import { FIRMWARE_STATUS_LABELS, isNodeStale } from "../busRules"
 import { CONNECTION_ENDED } from "../CanWorkbenchController"
 import type { CanView } from "./CanChoices"

@@ -1,7 +1,7 @@
 // The check that every band table passes before it is edited or written. It trusts no type: a table may come
 // straight from a user's file.
-import { isRecord } from "../../../basics/records"
-import type { VtxTable } from "../../../contracts/services"
+import { isRecord } from "../../basics/records"
+import type { VtxTable } from "../../contracts/services"
 import { HIGHEST_MHZ, LOWEST_MHZ, MAX_BANDS, MAX_CHANNELS } from "./bands"
 
 type UncheckedTable = {

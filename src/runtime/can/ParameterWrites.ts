@@ -1,14 +1,14 @@
 // Writes the parameters of nodes, and makes nodes save them. A write counts when the node echoes the very value;
 // a SAVE that follows writes goes out only when all of them count.
-import type { DroneCanValue, ParamGetSetResponse } from "../../../contracts/droneCan"
-import type { Cancellable } from "../../../contracts/Scheduler"
-import type { CanParameterSave, CanValue } from "../../../contracts/services"
-import { encodeGetSetRequest } from "../../../protocol/droneCan/parameters"
+import type { DroneCanValue, ParamGetSetResponse } from "../../contracts/droneCan"
+import type { Cancellable } from "../../contracts/Scheduler"
+import type { CanParameterSave, CanValue } from "../../contracts/services"
+import { encodeGetSetRequest } from "../../protocol/droneCan/parameters"
 import {
   DRONECAN_SERVICE,
   decodeExecuteOpcodeResponse,
   encodeExecuteOpcodeRequest,
-} from "../../../protocol/droneCan/payloads"
+} from "../../protocol/droneCan/payloads"
 import type { BusContext } from "./BusContext"
 import { canValueFromSnapshot, canValuesEqual } from "./canValues"
 import type { ParameterWalk } from "./ParameterWalk"

@@ -1,9 +1,9 @@
 // One forwarding, from the vehicle's yes to its end: all that is heard on the bus, and all that is under way on it.
 // The next forwarding gets a new one, so nothing of this one can turn up there.
-import type { CompleteDroneCanTransfer } from "../../../contracts/droneCan"
-import type { MessageOf } from "../../../contracts/messages"
-import type { CanEscStatus } from "../../../contracts/services"
-import { decodeGetSetResponse } from "../../../protocol/droneCan/parameters"
+import type { CompleteDroneCanTransfer } from "../../contracts/droneCan"
+import type { MessageOf } from "../../contracts/messages"
+import type { CanEscStatus } from "../../contracts/services"
+import { decodeGetSetResponse } from "../../protocol/droneCan/parameters"
 import {
   DRONECAN_SERVICE,
   decodeEscStatus,
@@ -12,7 +12,7 @@ import {
   decodeRestartNodeResponse,
   encodeRestartNodeRequest,
   NODE_STATUS_TYPE_ID,
-} from "../../../protocol/droneCan/payloads"
+} from "../../protocol/droneCan/payloads"
 import type { BusContext } from "./BusContext"
 import { isUpdateRunning, NodeFirmwareUpdate } from "./NodeFirmwareUpdate"
 import { canHealthName, canModeName, uniqueIdText } from "./nodeFacts"

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
-import { createOsdDomain } from "./OsdDomain"
 import { decodeOsdShorthand, encodeOsdShorthand } from "./shorthandBlob"
 
 const FILE = encodeOsdShorthand({ entries: [{ from: "PreArm:", to: "PA:" }] })
@@ -19,7 +18,7 @@ test.each([
 ])("%s", (message, bytes) => expect(() => decodeOsdShorthand(bytes)).toThrow(message))
 
 test("the vehicle gets as much as its file can hold", async () => {
-  const { runtime, clock } = await meetVehicle({}, { services: { osdDomain: createOsdDomain } })
+  const { runtime, clock } = await meetVehicle({})
   const finish = async <Result>(work: Promise<Result>) =>
     (await Promise.all([work, clock.passAsync(2000)]))[0]
   expect(await finish(runtime.readOsdShorthand())).toBeUndefined()

@@ -1,5 +1,5 @@
 // The nodes heard on a bus. A node stays however long it is silent, and a change makes a new record of it.
-import type { CanNode } from "../../../contracts/services"
+import type { CanNode } from "../../contracts/services"
 import { SortedRecords } from "./SortedRecords"
 
 export class NodeTable extends SortedRecords<CanNode> {

@@ -1,8 +1,8 @@
 // The file of the display's shorthands, as a service of the connected vehicle.
-import type { VehicleServiceMakers } from "../../contracts/services"
+import type { BlobFileHost, OsdDomain } from "../../contracts/services"
 import { decodeOsdShorthand, encodeOsdShorthand, MAX_SHORTHANDS, OSD_SHORTHAND_PATH } from "./shorthandBlob"
 
-export const createOsdDomain: VehicleServiceMakers["osdDomain"] = ({ remoteFiles, appendStatusEntry }) => ({
+export const createOsdDomain = ({ remoteFiles, appendStatusEntry }: BlobFileHost): OsdDomain => ({
   readOsdShorthand: () =>
     remoteFiles
       .readRemoteFile(OSD_SHORTHAND_PATH)

@@ -1,8 +1,8 @@
 // Our place on one forwarded bus: transfers go out as CAN_FRAME messages, and those that concern us are put
 // together from the messages that come in.
-import type { CompleteDroneCanTransfer, DroneCanFrame, DroneCanTransfer } from "../../../contracts/droneCan"
-import type { MessageOf } from "../../../contracts/messages"
-import type { CanBusServiceHost } from "../../../contracts/services"
+import type { CompleteDroneCanTransfer, DroneCanFrame, DroneCanTransfer } from "../../contracts/droneCan"
+import type { MessageOf } from "../../contracts/messages"
+import type { CanBusServiceHost } from "../../contracts/services"
 import {
   DRONECAN_SERVICE,
   ESC_STATUS_SIGNATURE,
@@ -10,7 +10,7 @@ import {
   NODE_STATUS_SIGNATURE,
   NODE_STATUS_TYPE_ID,
   SERVICE_SIGNATURES,
-} from "../../../protocol/droneCan/payloads"
+} from "../../protocol/droneCan/payloads"
 import {
   buildServiceTransferFrames,
   CAN_EXTENDED_ID_FLAG,
@@ -23,7 +23,7 @@ import {
   isRequestFrame,
   isServiceFrame,
   TransferReassembler,
-} from "../../../protocol/droneCan/transfers"
+} from "../../protocol/droneCan/transfers"
 
 export type ServiceCall = {
   readonly serviceTypeId: (typeof DRONECAN_SERVICE)[keyof typeof DRONECAN_SERVICE]

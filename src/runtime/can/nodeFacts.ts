@@ -1,5 +1,5 @@
 // What a node says of itself, in the words of our records. It says the same on the bus and through the autopilot.
-import type { CanHealth, CanMode } from "../../../contracts/services"
+import type { CanHealth, CanMode } from "../../contracts/services"
 
 const HEALTHS: readonly CanHealth[] = ["ok", "warning", "error", "critical"]
 const MODES: ReadonlyMap<number, CanMode> = new Map([

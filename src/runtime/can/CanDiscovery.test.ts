@@ -1,12 +1,8 @@
 import { expect, test } from "vitest"
-import { meetVehicle } from "../../../../test/support/meetVehicle"
-import { CanDiscovery } from "./CanDiscovery"
+import { meetVehicle } from "../../../test/support/meetVehicle"
 
 test("a reported node is asked for its name now and then, turns offline when silent, and goes", async () => {
-  const services = {
-    canDiscovery: (host: ConstructorParameters<typeof CanDiscovery>[0]) => new CanDiscovery(host),
-  }
-  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { CAN_P1_DRIVER: 1 } }, { services })
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { CAN_P1_DRIVER: 1 } })
   const questions = () => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === 5200).length
   const reports = vehicle.every(() => vehicle.say("UAVCAN_NODE_STATUS", { health: 1, uptime_sec: 9 }), 1000)
   await clock.passAsync(7500)

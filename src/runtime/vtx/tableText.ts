@@ -3,7 +3,7 @@
 //   vtxtable channels 8
 //   vtxtable band 1 RACEBAND R FACTORY 5658 5695 5732 5769 5806 5843 5880 5917
 //   vtxtable powervalues 25 100
-import type { VtxBand, VtxTable } from "../../../contracts/services"
+import type { VtxBand, VtxTable } from "../../contracts/services"
 import { BAND_NAME_LENGTH, fitChannels, MAX_BANDS, MAX_CHANNELS, MAX_POWER_LEVELS } from "./bands"
 import { VtxTableFormatError } from "./errors"
 

@@ -1,17 +1,17 @@
 // Takes part in DroneCAN without a CAN adapter: the autopilot forwards one of its buses over MAVLink, and we are
 // one more node on it. Here the forwarding begins, is kept alive and ends; what happens on the bus meanwhile stands
 // in ForwardedBus. Operations don't throw: a failure lands in the snapshot's `error`.
-import { errorText } from "../../../basics/errorText"
-import { sameItems, withoutUndefined } from "../../../basics/records"
-import { Turns } from "../../../basics/Turns"
-import type { MessageOf } from "../../../contracts/messages"
-import type { Cancellable } from "../../../contracts/Scheduler"
+import { errorText } from "../../basics/errorText"
+import { sameItems, withoutUndefined } from "../../basics/records"
+import { Turns } from "../../basics/Turns"
+import type { MessageOf } from "../../contracts/messages"
+import type { Cancellable } from "../../contracts/Scheduler"
 import type {
   CanBusServiceHost,
   CanBusSnapshot,
   CanValue,
   CanBusService as Service,
-} from "../../../contracts/services"
+} from "../../contracts/services"
 import { CanChannel } from "./CanChannel"
 import { ForwardCommands } from "./ForwardCommands"
 import { ForwardedBus } from "./ForwardedBus"

@@ -2,11 +2,11 @@
 //
 // An answer doesn't say which index it is for. The echo of a write, or an answer to a walk that was begun anew
 // meanwhile, would take the place of the parameter that we asked for. Their transfer ids tell them apart.
-import type { ParamGetSetResponse } from "../../../contracts/droneCan"
-import type { CanNode, CanNodeParameter } from "../../../contracts/services"
-import { encodeGetSetRequest } from "../../../protocol/droneCan/parameters"
-import { DRONECAN_SERVICE } from "../../../protocol/droneCan/payloads"
-import { canEmptyValue } from "../../../protocol/droneCan/values"
+import type { ParamGetSetResponse } from "../../contracts/droneCan"
+import type { CanNode, CanNodeParameter } from "../../contracts/services"
+import { encodeGetSetRequest } from "../../protocol/droneCan/parameters"
+import { DRONECAN_SERVICE } from "../../protocol/droneCan/payloads"
+import { canEmptyValue } from "../../protocol/droneCan/values"
 import type { BusContext } from "./BusContext"
 import { canValueToSnapshot, isEmptyCanValue } from "./canValues"
 

@@ -1,14 +1,14 @@
 // The CAN nodes that the autopilot itself reports over MAVLink, without any forwarding. ArduPilot reports none,
 // so an empty list is no error.
-import type { MessageOf } from "../../../contracts/messages"
-import type { Cancellable } from "../../../contracts/Scheduler"
+import type { MessageOf } from "../../contracts/messages"
+import type { Cancellable } from "../../contracts/Scheduler"
 import type {
   CanDiscoveryHost,
   CommandParams,
   DiscoveredCanNode,
   CanDiscovery as Discovery,
-} from "../../../contracts/services"
-import { MAV_CMD } from "../../../protocol/enumerations"
+} from "../../contracts/services"
+import { MAV_CMD } from "../../protocol/enumerations"
 import { canHealthName, canModeName, uniqueIdText } from "./nodeFacts"
 import { SortedRecords } from "./SortedRecords"
 

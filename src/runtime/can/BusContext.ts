@@ -1,5 +1,5 @@
 // What all who work on one forwarded bus share.
-import type { CanBusServiceHost } from "../../../contracts/services"
+import type { CanBusServiceHost } from "../../contracts/services"
 import type { CanChannel } from "./CanChannel"
 import type { NodeTable } from "./NodeTable"
 

@@ -1,15 +1,15 @@
 // One update of one node. We only invite the node; then it asks for the image piece by piece, and we answer.
 // Its bootloader keeps several reads open, repeats some, and may go on in the middle: no order is demanded.
-import type { BeginFirmwareUpdateResponse } from "../../../contracts/droneCan"
-import type { CanFirmwareUpdate } from "../../../contracts/services"
+import type { BeginFirmwareUpdateResponse } from "../../contracts/droneCan"
+import type { CanFirmwareUpdate } from "../../contracts/services"
 import {
   DRONECAN_SERVICE,
   decodeBeginFirmwareUpdateResponse,
   decodeFileReadRequest,
   encodeBeginFirmwareUpdateRequest,
   encodeFileReadResponse,
-} from "../../../protocol/droneCan/payloads"
-import { GCS_CAN_NODE_ID } from "../../../protocol/droneCan/transfers"
+} from "../../protocol/droneCan/payloads"
+import { GCS_CAN_NODE_ID } from "../../protocol/droneCan/transfers"
 import type { BusContext } from "./BusContext"
 
 /** A shorter piece marks the end of the image. */

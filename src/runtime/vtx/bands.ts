@@ -1,6 +1,6 @@
 // A band table tells the autopilot which frequency each band and channel stands for. Tables are plain values:
 // a change makes a new one, and two are compared by content.
-import type { VtxTable } from "../../../contracts/services"
+import type { VtxTable } from "../../contracts/services"
 
 export const MAX_BANDS = 12
 export const MAX_CHANNELS = 8

@@ -1,9 +1,9 @@
 // The commands that keep a forwarding alive and end it. Nobody waits for their answers, but the vehicle gives
 // them, and an answer doesn't say which bus it is about. So a request for another bus waits until they are in:
 // otherwise the "accepted" for the end of CAN1 would pass for the start of a CAN2 that the vehicle doesn't have.
-import { withDeadline } from "../../../basics/deadlines"
-import type { CanBusServiceHost } from "../../../contracts/services"
-import { MAV_CMD } from "../../../protocol/enumerations"
+import { withDeadline } from "../../basics/deadlines"
+import type { CanBusServiceHost } from "../../contracts/services"
+import { MAV_CMD } from "../../protocol/enumerations"
 
 /** An answer that takes longer is lost. */
 const ANSWER_WAIT_MS = 1500

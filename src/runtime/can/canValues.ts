@@ -1,6 +1,6 @@
 // A parameter's value has two forms: on the wire an int64 is a bigint, in a snapshot it is decimal text.
-import type { DroneCanValue } from "../../../contracts/droneCan"
-import type { CanValue } from "../../../contracts/services"
+import type { DroneCanValue } from "../../contracts/droneCan"
+import type { CanValue } from "../../contracts/services"
 
 export const canValueToSnapshot = (value: DroneCanValue): CanValue =>
   value.tag === "int64" ? { tag: "int64", int64: value.int64.toString() } : value

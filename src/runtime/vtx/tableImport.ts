@@ -1,8 +1,8 @@
 // A band table and its power levels from a user's file: a JSON export, or "vtxtable" commands. Nothing is padded,
 // cut or guessed, because a wrong frequency or power goes on the air.
-import { rounded } from "../../../basics/numbers"
-import { isRecord } from "../../../basics/records"
-import type { VtxTable } from "../../../contracts/services"
+import { rounded } from "../../basics/numbers"
+import { isRecord } from "../../basics/records"
+import type { VtxTable } from "../../contracts/services"
 import { HIGHEST_MHZ, MAX_BANDS, MAX_CHANNELS, MAX_POWER_LEVELS } from "./bands"
 import { parseVtxTableText, readCommands } from "./tableText"
 import { assertVtxInteger, validateVtxTable } from "./validateVtxTable"

@@ -1,11 +1,11 @@
 // The band table's file, as a service of the connected vehicle.
-import type { VehicleServiceMakers, VtxTable } from "../../contracts/services"
+import type { BlobFileHost, VtxDomain, VtxTable } from "../../contracts/services"
 import { MavftpRequestError, MavftpUploadRejectedError } from "../../parameters/mavftp/errors"
-import { createDefaultVtxTable } from "./table/bands"
-import { VtxTableStorageUnavailableError } from "./table/errors"
-import { decodeVtxTable, encodeVtxTable, VTX_TABLE_PATH } from "./table/tableBlob"
+import { createDefaultVtxTable } from "./bands"
+import { VtxTableStorageUnavailableError } from "./errors"
+import { decodeVtxTable, encodeVtxTable, VTX_TABLE_PATH } from "./tableBlob"
 
-export const createVtxDomain: VehicleServiceMakers["vtxDomain"] = ({ remoteFiles, appendStatusEntry }) => {
+export const createVtxDomain = ({ remoteFiles, appendStatusEntry }: BlobFileHost): VtxDomain => {
   async function writeVtxTable(table: VtxTable): Promise<void> {
     try {
       await remoteFiles.uploadRemoteFile(VTX_TABLE_PATH, encodeVtxTable(table), { overwrite: true })

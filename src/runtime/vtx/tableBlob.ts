@@ -2,9 +2,9 @@
 //   header   magic (2), version, bands, channels
 //   a band   name (8), letter, factory flag, a frequency (2) for each channel
 //   the end  checksum (4)
-import { viewOf } from "../../../basics/bytes"
-import { wholeNumbers } from "../../../basics/numbers"
-import type { VtxBand, VtxTable } from "../../../contracts/services"
+import { viewOf } from "../../basics/bytes"
+import { wholeNumbers } from "../../basics/numbers"
+import type { VtxBand, VtxTable } from "../../contracts/services"
 import {
   BLOB_CRC_BYTES,
   decodeFixedAscii,
@@ -12,7 +12,7 @@ import {
   hasValidCrc,
   littleEndian16,
   withCrc,
-} from "../../../parameters/blobFiles"
+} from "../../parameters/blobFiles"
 import { BAND_NAME_LENGTH, fitChannels, MAX_BANDS, MAX_CHANNELS } from "./bands"
 import { VtxTableFormatError, VtxTableLegacyVersionError } from "./errors"
 
