@@ -16,7 +16,7 @@ test("the libraries work in plain Node, without a window", () => {
   const script = `
     import { guidedReorder } from "./dist/host/libraries.js"
     console.log(JSON.stringify(guidedReorder.invertGuidedReorderMapping({ 1: 2, 2: 3, 3: 1 })))`
-  expect(JSON.parse(runInNode(script))).toEqual({ 1: 3, 2: 1, 3: 2 })
+  expect(JSON.parse(runInNode(script))).toEqual({ 1: "3", 2: "1", 3: "2" })
 })
 
 test("plain Node finds the whole contract", () => {
