@@ -9,6 +9,7 @@ export type SerialOptions = { readonly path: string; readonly baudRate: number }
 export type SerialPortFactory = (options: SerialOptions) => SerialPort
 
 export class NativeSerialTransport extends NativeTransport {
+  protected override readonly unknownFailure = "Unknown native serial error."
   readonly #options: SerialOptions
   readonly #createPort: SerialPortFactory
   #port: SerialPort | undefined

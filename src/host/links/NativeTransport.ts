@@ -3,6 +3,8 @@
 import { BaseTransport } from "../../protocol/BaseTransport"
 
 export abstract class NativeTransport extends BaseTransport {
+  /** For a failure that has no words of its own. */
+  protected readonly unknownFailure: string = "Unknown native socket error."
   #giveUp = new AbortController()
 
   async disconnect(): Promise<void> {
@@ -28,7 +30,7 @@ export abstract class NativeTransport extends BaseTransport {
     try {
       await this.doConnect(this.#giveUp.signal)
     } catch (failure) {
-      this.fail(failure, "Unknown native socket error.")
+      this.fail(failure, this.unknownFailure)
       throw failure
     }
     this.setStatus({ kind: "connected" })

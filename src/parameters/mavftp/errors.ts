@@ -54,8 +54,8 @@ export class MavftpAbortError extends Error {
   override readonly name = "MavftpAbortError"
   readonly aborted = true
 
-  constructor() {
-    super("The file transfer was cancelled.")
+  constructor(message = "MAVFTP burst download was aborted.") {
+    super(message)
   }
 }
 

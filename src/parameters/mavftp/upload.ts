@@ -95,7 +95,7 @@ async function writeFile(
   const close = () => ask({ opcode: MAV_FTP_OPCODE.TERMINATE_SESSION, session })
   try {
     for (let offset = 0; offset < bytes.length; offset += MAVFTP_CHUNK_BYTES) {
-      if (signal?.aborted) throw new MavftpAbortError()
+      if (signal?.aborted) throw new MavftpAbortError("The file transfer was cancelled.")
       const data = bytes.subarray(offset, offset + MAVFTP_CHUNK_BYTES)
       await ask({ opcode: MAV_FTP_OPCODE.WRITE_FILE, session, offset, data })
       onProgress?.({ bytesReceived: offset + data.length, totalBytes: bytes.length })
