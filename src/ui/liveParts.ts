@@ -1,16 +1,20 @@
 // Values that change many times a second, on a page that is too large to be drawn that often. The page leaves a named
 // place for each, and only these places are drawn anew:
 //
-//   draw: () => html`<td>${livePart("rpm")}</td>`,
-//   drawn: root => drawLiveParts(root, live()),        live = () => ({ rpm: html`${motor.rpm()}` })
-//   shown: root => keepLive(root, live),
+//   createScreen({
+//     follow: [whenChanged(receiver, ({ fields, busy }) => [fields, busy])],
+//     draw: () => html`${manyFields} ${livePart("throttle")}`,
+//     live: () => ({ throttle: channelBar(receiver.getSnapshot().throttle, { label: "油门" }) }),
+//   })
+import { sameItems } from "../basics/records"
+import type { SnapshotSource } from "../contracts/pages"
 import { attributes, type Content, html, type Markup } from "./html"
 import { morphChildren } from "./patch"
 
 export type LiveContents = Readonly<Record<string, Content>>
 
-const PERIOD_MS = 100
-/** For a page with dozens of parts. */
+export const LIVE_PERIOD_MS = 100
+/** For figures that are read, and not watched as they move. */
 export const CALM_PERIOD_MS = 250
 
 const drawn = new WeakMap<Element, string>()
@@ -33,8 +37,17 @@ export function drawLiveParts(root: HTMLElement, contents: LiveContents): void {
   }
 }
 
-/** By the clock, not by messages: so a value also grows old when nothing comes. Answers what ends it. */
-export function keepLive(root: HTMLElement, contents: () => LiveContents, periodMs = PERIOD_MS): () => void {
-  const timer = setInterval(() => drawLiveParts(root, contents()), periodMs)
-  return () => clearInterval(timer)
-}
+/** For a source that has live values in its snapshot. `facts` names all else that the page shows, compared by identity. */
+export const whenChanged = <Snapshot>(
+  source: SnapshotSource<Snapshot>,
+  facts: (snapshot: Snapshot) => readonly unknown[],
+): Pick<SnapshotSource<Snapshot>, "subscribe"> => ({
+  subscribe(listener) {
+    let before: readonly unknown[] | undefined
+    return source.subscribe(() => {
+      const now = facts(source.getSnapshot())
+      if (!sameItems(before, now)) listener()
+      before = now
+    })
+  },
+})

@@ -115,15 +115,17 @@ function nothingHasFocus(): boolean {
 export function morphNodeKey(node: Node): string {
   if (!(node instanceof Element)) return ""
   if (node.id) return `id:${node.id}`
-  const ranks = node.getAttributeNames().flatMap(name => KEY_RANKS.get(name) ?? [])
-  const name = KEY_ATTRIBUTES[Math.min(...ranks)]
+  // Asked twice for each element that is drawn: no list is built, not even the browser's of the classes.
+  let rank = KEY_ATTRIBUTES.length
+  for (const name of node.getAttributeNames()) rank = Math.min(rank, KEY_RANKS.get(name) ?? rank)
+  const name = KEY_ATTRIBUTES[rank]
   if (name !== undefined) {
     const bit = node.getAttribute("data-bit")
     return `${name}:${node.getAttribute(name)}${bit === null ? "" : `:${bit}`}`
   }
   if (node instanceof HTMLOptionElement) return `option:${node.value}`
-  const firstClass = node.classList.item(0)
-  return firstClass === null ? "" : `class:${firstClass}`
+  const firstClass = node.getAttribute("class")?.match(/\S+/)?.[0]
+  return firstClass === undefined ? "" : `class:${firstClass}`
 }
 
 /** `focused` is where the focus was before anything moved: a moved element loses it for a moment. */

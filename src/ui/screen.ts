@@ -11,6 +11,7 @@ import { errorText } from "../basics/errorText"
 import type { ConfirmOptions, PageView, SnapshotSource } from "../contracts/pages"
 import { dialogs } from "./dialogs"
 import type { Markup } from "./html"
+import { drawLiveParts, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
 import { corvanePatchHTML } from "./patch"
 
 /** Any element, with the fields that only controls have. */
@@ -30,6 +31,9 @@ export type ScreenOptions = {
   /** Whatever a change must be drawn of. */
   readonly follow: readonly Pick<SnapshotSource<unknown>, "subscribe">[]
   readonly draw: (variant: string | undefined) => Markup
+  /** What each `livePart` holds. Asked by the clock, not by messages: so a value also grows old when nothing comes. */
+  readonly live?: () => LiveContents
+  readonly livePeriodMs?: number
   readonly on?: ScreenEvents
   /** When the action of a "change" has ended, its control shows what the markup says: a refused value springs back. */
   readonly actions?: ScreenActions
@@ -72,9 +76,11 @@ const CAUGHT_EARLY = new Set(["blur", "error", "focus", "load", "scroll", "toggl
 export function createScreen(options: ScreenOptions): Screen {
   let shown: Shown | undefined
 
+  const drawLive = (root: HTMLElement) => options.live && drawLiveParts(root, options.live())
   const drawNow = (screen: Shown) => {
     screen.frame = undefined
     corvanePatchHTML(screen.root, options.draw(screen.variant))
+    drawLive(screen.root)
     options.drawn?.(screen.root)
     for (const [field, given] of screen.answered) if (field.value === given) field.value = field.defaultValue
     screen.answered.clear()
@@ -151,6 +157,10 @@ export function createScreen(options: ScreenOptions): Screen {
           handler(element, event)
         })
       drawNow(shown)
+      if (options.live) {
+        const timer = setInterval(() => drawLive(root), options.livePeriodMs ?? LIVE_PERIOD_MS)
+        shown.leave.push(() => clearInterval(timer))
+      }
       const leave = options.shown?.(root)
       if (leave) shown.leave.push(leave)
     },

@@ -1,19 +1,17 @@
 // Link signing as a screen. Whatever could lock the user out is asked about first.
 import "./linkSecurity.css"
-import { sameItems } from "../../basics/records"
 import type { PageView } from "../../contracts/pages"
 import { askInSession } from "../../editing/askInSession"
 import {
   CALM_PERIOD_MS,
   checkBox,
   createScreen,
-  drawLiveParts,
   type EventElement,
   html,
-  keepLive,
   openFormDialog,
   readParameterControl,
   type Screen,
+  whenChanged,
 } from "../../ui/kit"
 import type { LinkSecurityController } from "./LinkSecurityController"
 import { counters, SECRET_HINTS, securityPage } from "./securityPage"
@@ -31,19 +29,17 @@ export function createLinkSecurityScreen(security: Security): PageView {
     if (await confirm(security, screen, clear ? QUESTIONS.clear : QUESTIONS.send, true))
       await security.provision(clear, true)
   }
-  const live = () => ({ counters: counters(security.getSnapshot()) })
   const screen: Screen = createScreen({
-    follow: [{ subscribe: redraw => followApartFromCounters(security, redraw) }],
+    follow: [whenChanged(security, apartFromCounters)],
     draw: () => securityPage(security.getSnapshot(), screen.failure()),
-    drawn: root => drawLiveParts(root, live()),
-    shown: root => {
-      const stopCounting = keepLive(root, live, CALM_PERIOD_MS)
+    live: () => ({ counters: counters(security.getSnapshot()) }),
+    livePeriodMs: CALM_PERIOD_MS,
+    shown: () => {
       const stopWatching = security.onNewSession(() => {
         forgetSecret()
         screen.clearFailure()
       })
       return () => {
-        stopCounting()
         stopWatching()
         forgetSecret()
       }
@@ -116,19 +112,15 @@ function confirm(
 }
 
 /** The counters change with every message. For them alone the page is not drawn again. */
-function followApartFromCounters(security: Security, redraw: () => void): () => void {
-  let drawnFrom: readonly unknown[] | undefined
-  return security.subscribe(() => {
-    const {
-      verified: _a,
-      unsigned: _b,
-      unverified: _c,
-      rejections: _d,
-      lastRejection: _e,
-      context: _f,
-      ...rest
-    } = security.getSnapshot()
-    if (!sameItems(drawnFrom, Object.values(rest))) redraw()
-    drawnFrom = Object.values(rest)
-  })
+function apartFromCounters(security: ReturnType<Security["getSnapshot"]>): readonly unknown[] {
+  const {
+    verified: _a,
+    unsigned: _b,
+    unverified: _c,
+    rejections: _d,
+    lastRejection: _e,
+    context: _f,
+    ...rest
+  } = security
+  return Object.values(rest)
 }

@@ -1,8 +1,7 @@
 // The flight modes as a screen.
 import "./modes.css"
 import type { PageView } from "../../contracts/pages"
-import type { EventElement, Screen } from "../../ui/kit"
-import { createLiveScreen } from "../../ui/liveScreen"
+import { createScreen, type EventElement, type Screen, whenChanged } from "../../ui/kit"
 import type { FlightModesController, FlightModesSnapshot } from "./FlightModesController"
 import { flightModeReadings, flightModesPage, type Writing } from "./flightModesPage"
 
@@ -13,11 +12,10 @@ export function createFlightModesScreen(modes: FlightModesController): PageView 
       writing = { controlId: control.id, value: Number(control.checked ?? control.value) }
       return action(writing.value, control)
     }
-  const screen: Screen = createLiveScreen({
-    source: modes,
-    formFacts,
+  const screen: Screen = createScreen({
+    follow: [whenChanged(modes, formFacts)],
     draw: () => flightModesPage(modes.getSnapshot(), writing, screen.failure()),
-    live: flightModeReadings,
+    live: () => flightModeReadings(modes.getSnapshot()),
     shown: () => modes.onNewSession(screen.clearFailure),
     actions: {
       "change #modes-airmode": write(on => modes.setAirMode(on === 1)),

@@ -1,6 +1,7 @@
 // The flight mode screen's markup. Its lists hold two thousand options, so all that moves is drawn apart from them.
 import { clamp } from "../../basics/numbers"
 import type { ParameterOption } from "../../contracts/profiles"
+import { receiverInputChip } from "../../editing/receiverInputChip"
 import {
   type Attributes,
   attributes,
@@ -13,13 +14,13 @@ import {
   dataTable,
   feedbackLine,
   html,
+  type LiveContents,
   livePart,
   type Markup,
   notice,
   pageHead,
   selectField,
 } from "../../ui/kit"
-import { receiverInputChip } from "../../ui/liveScreen"
 import type { FlightModeChannelRow, FlightModesSnapshot } from "./FlightModesController"
 import type { FlightModeField } from "./flightModeSettings"
 import {
@@ -58,7 +59,7 @@ export function flightModesPage(
     ${feedbackLine({ ...modes, error: failure || modes.error })}`
 }
 
-export function flightModeReadings(modes: FlightModesSnapshot): Record<string, Content> {
+export function flightModeReadings(modes: FlightModesSnapshot): LiveContents {
   const bars = modes.rows.map(({ number, pwm }) => [
     `channel-${number}`,
     channelBar(pwm, { label: `CH ${number}`, ...TRACK, text: String(pwm ?? "—") }),

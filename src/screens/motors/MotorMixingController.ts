@@ -302,7 +302,8 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   #withdraw(error = ""): void {
     this.actions.begin()
-    if (this.state.wizard || isTesting(this.state)) void this.#halt({ error })
+    const { wizard, stopUnconfirmed } = this.state
+    if (wizard || isTesting(this.state) || stopUnconfirmed) void this.#halt({ error })
     this.update({ acknowledged: false, pending: undefined, ...(error && { error }) })
   }
 

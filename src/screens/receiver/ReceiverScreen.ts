@@ -2,8 +2,7 @@
 import "./receiver.css"
 import type { PageView } from "../../contracts/pages"
 import { parseValueText } from "../../parameters/values"
-import type { EventElement, Screen } from "../../ui/kit"
-import { createLiveScreen } from "../../ui/liveScreen"
+import { createScreen, type EventElement, type Screen, whenChanged } from "../../ui/kit"
 import { CUSTOM_PIN } from "./configurationCard"
 import type { ReceiverController } from "./ReceiverController"
 import { receiverPage, receiverReadings } from "./receiverPage"
@@ -46,9 +45,8 @@ export function createReceiverScreen(receiver: ReceiverController): PageView {
     await receiver.setConfiguration(id, readNumber(control))
   }
 
-  const screen: Screen = createLiveScreen({
-    source: receiver,
-    formFacts,
+  const screen: Screen = createScreen({
+    follow: [whenChanged(receiver, formFacts)],
     draw: () =>
       receiverPage(receiver.getSnapshot(), {
         mapping: shownMapping(),
@@ -56,7 +54,8 @@ export function createReceiverScreen(receiver: ReceiverController): PageView {
         hasPreviewFailed: preview.hasFailed,
         failure: screen.failure(),
       }),
-    live: snapshot => {
+    live: () => {
+      const snapshot = receiver.getSnapshot()
       preview.update(snapshot.attitude)
       return receiverReadings(snapshot)
     },

@@ -1,4 +1,6 @@
 // The receiver screen's markup. The bars and the hold of a wizard are drawn apart from the rest.
+
+import { receiverInputChip } from "../../editing/receiverInputChip"
 import {
   blockedLine,
   button,
@@ -9,13 +11,13 @@ import {
   dataTable,
   feedbackLine,
   html,
+  type LiveContents,
   livePart,
   type Markup,
   pageHead,
   selectField,
   textField,
 } from "../../ui/kit"
-import { receiverInputChip } from "../../ui/liveScreen"
 import { configurationCard, NOT_PROVIDED } from "./configurationCard"
 import {
   CHANNEL_FIELDS,
@@ -68,7 +70,7 @@ export function receiverPage(receiver: ReceiverSnapshot, view: ReceiverView): Ma
     ${feedbackLine({ ...receiver, error: view.failure || receiver.error })}`
 }
 
-export function receiverReadings(receiver: ReceiverSnapshot): Record<string, Content> {
+export function receiverReadings(receiver: ReceiverSnapshot): LiveContents {
   const bars = receiver.rows.map(row => [`channel-${row.number}`, channelReading(row, receiver.wizard)])
   return { hold: holdProgress(receiver), ...Object.fromEntries(bars) }
 }

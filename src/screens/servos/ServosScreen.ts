@@ -1,30 +1,19 @@
 // The outputs as a screen. Every change is written at once.
 import "./servos.css"
 import type { PageView } from "../../contracts/pages"
-import {
-  CALM_PERIOD_MS,
-  createScreen,
-  drawLiveParts,
-  keepLive,
-  readParameterControl,
-  type Screen,
-} from "../../ui/kit"
+import { CALM_PERIOD_MS, createScreen, readParameterControl, type Screen } from "../../ui/kit"
 import type { ServoConfigurationController } from "./ServoConfigurationController"
 import { liveCells, servosPage } from "./servosPage"
 
 export function createServosScreen(servos: ServoConfigurationController): PageView {
-  const live = () => liveCells(servos.liveOutputs())
   const screen: Screen = createScreen({
     follow: [servos],
     draw: () => servosPage(servos.getSnapshot(), screen.failure()),
-    drawn: root => drawLiveParts(root, live()),
-    shown: root => {
-      const stopDrawing = keepLive(root, live, CALM_PERIOD_MS)
+    live: () => liveCells(servos.liveOutputs()),
+    livePeriodMs: CALM_PERIOD_MS,
+    shown: () => {
       servos.setActive(true)
-      return () => {
-        stopDrawing()
-        servos.setActive(false)
-      }
+      return () => servos.setActive(false)
     },
     on: {
       // Leaving a field is what writes it.

@@ -8,11 +8,9 @@ import {
   CALM_PERIOD_MS,
   checkBox,
   createScreen,
-  drawLiveParts,
   type Feedback,
   feedbackLine,
   html,
-  keepLive,
   type Markup,
   notice,
   pageHead,
@@ -35,21 +33,21 @@ import { wizardActions } from "./wizardPanel"
 
 export function createMotorMixingScreen(motors: MotorMixingController): PageView {
   const page = new MotorPage(motors, () => screen)
-  const live = () => liveContents(motors.liveMotors(), page.snapshot, page.state)
   const screen: Screen = createScreen({
     follow: [motors],
     draw: () => motorPage(page.snapshot, page.state, screen.failure()),
+    live: () => liveContents(motors.liveMotors(), page.snapshot, page.state),
+    livePeriodMs: CALM_PERIOD_MS,
     drawn: root => {
-      drawLiveParts(root, live())
       // No markup can say that a box is half ticked.
       for (const box of root.querySelectorAll<HTMLInputElement>("#idle-all"))
         box.indeterminate = "mixed" in box.dataset
     },
-    shown: root => {
-      const ends = [keepLive(root, live, CALM_PERIOD_MS), dropWhatIsOutdated(page, screen)]
+    shown: () => {
+      const stopWatching = dropWhatIsOutdated(page, screen)
       return () => {
         motors.leave()
-        for (const end of ends) end()
+        stopWatching()
         page.set(NEW_VISIT)
       }
     },
