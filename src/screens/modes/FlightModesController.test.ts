@@ -90,6 +90,13 @@ test.each<[string, (bench: Bench) => void, string]>([
   expect(bench.controller.getSnapshot().error).toContain(`已确认 1 / 2 项；${reason}`)
 })
 
+test("an armed copter keeps its modes", async () => {
+  const { controller, vehicle, clock } = await meet()
+  vehicle.armed = true
+  await clock.passAsync(1100)
+  await expect(controller.setSlot(1, 2)).rejects.toThrow("飞控已解锁，请先锁定后修改配置。")
+})
+
 test("a link that drops ends the run, and says so", async () => {
   const { controller, vehicle, finish } = await meet({ RC6_OPTION: 4 })
   vehicle.whenSaying("PARAM_VALUE", { lose: true })

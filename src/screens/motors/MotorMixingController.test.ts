@@ -38,10 +38,26 @@ async function meet(parameters: Record<string, number> = {}, minor = 7) {
     motors,
     finish,
     answer,
+    loseNextCommand: () =>
+      vehicle.whenHearing("COMMAND_LONG", {
+        where: ({ command }) => command === MOTOR_TEST,
+        lose: true,
+        times: 1,
+      }),
+    changeFromElsewhere: () =>
+      vehicle.say("PARAM_VALUE", {
+        param_id: "SERVO8_FUNCTION",
+        param_value: 1,
+        param_type: 9,
+        param_index: 65535,
+        param_count: vehicle.parameters.size,
+      }),
     shown: motors.getSnapshot,
     heard: () => motorCommandsHeard(vehicle).join(" "),
   }
 }
+
+type Bench = Awaited<ReturnType<typeof meet>>
 
 const planOf = ({ plan }: WriteReview) =>
   plan.map(change => `${change.id.replace("_FUNCTION", "")} ${changeText(change)}`).join(", ")
@@ -107,20 +123,21 @@ describe("plans", () => {
   })
 
   test("only the newest review is written, and only onto the vehicle that it saw", async () => {
-    const { motors, vehicle, finish } = await meet()
+    const { motors, vehicle, finish, changeFromElsewhere } = await meet()
     const older = motors.reviewFrame(2, 1)
     const newer = motors.reviewFrame(2, 1)
     await expect(motors.apply(older.token)).rejects.toThrow("确认已失效")
-    vehicle.say("PARAM_VALUE", {
-      param_id: "SERVO8_FUNCTION",
-      param_value: 1,
-      param_type: 9,
-      param_index: 65535,
-      param_count: vehicle.parameters.size,
-    })
+    changeFromElsewhere()
     await finish(Promise.resolve())
     await expect(motors.apply(newer.token)).rejects.toThrow("参数已变化")
     expect(writesHeard(vehicle)).toEqual([])
+  })
+
+  test("an armed copter is not changed", async () => {
+    const { motors, vehicle, clock } = await meet()
+    vehicle.armed = true
+    await clock.passAsync(1100)
+    expect(() => motors.reviewFrame(2, 1)).toThrow("飞控已解锁，请先锁定。")
   })
 
   test("leaving the screen ends a write after the value that is on its way", async () => {
@@ -162,20 +179,19 @@ describe("tests", () => {
     expect(shown()).toMatchObject({ testing: false, error: expect.stringContaining("RC not calibrated") })
   })
 
-  test("an unanswered stop is never called a stop, and can be repeated", async () => {
-    const { motors, vehicle, finish, heard, shown } = await meet()
-    await finish(motors.startTest("single", 10, 5, 2))
-    vehicle.whenHearing("COMMAND_LONG", {
-      where: ({ command }) => command === MOTOR_TEST,
-      lose: true,
-      times: 1,
-    })
-    await finish(motors.stop(), 3200)
-    expect(shown()).toMatchObject({ error: "停止指令未获确认，请检查电机。", note: "", mayBeTurning: true })
-    await finish(motors.stop())
-    expect(heard()).toMatch(/^3:10 .*3:0$/)
-    expect(shown()).toMatchObject({ error: "", note: "已停止。", mayBeTurning: false })
-  })
+  test.each(["stop", "leave"] as const)(
+    "an unanswered stop is never called a stop, and %s repeats it",
+    async again => {
+      const { motors, clock, finish, heard, shown, loseNextCommand } = await meet()
+      await finish(motors.startTest("single", 10, 5, 2))
+      loseNextCommand()
+      await finish(motors.stop(), 3200)
+      expect(shown()).toMatchObject({ error: "停止指令未获确认，请检查电机。", note: "", mayBeTurning: true })
+      await Promise.all([motors[again](), clock.passAsync(200)])
+      expect(heard()).toMatch(/^3:10 .*3:0$/)
+      expect(shown()).toMatchObject({ error: "", note: "已停止。", mayBeTurning: false })
+    },
+  )
 
   test("a vehicle that falls silent is told to stop once, and the user is asked again", async () => {
     const { motors, vehicle, clock, finish, heard, shown } = await meet()
@@ -198,7 +214,32 @@ describe("the wizard", () => {
     const review = motors.reviewWizard()
     expect(planOf(review)).toBe("SERVO1 33 → 34, SERVO2 34 → 35, SERVO3 35 → 33, SERVO_BLH_RVMASK 8 → 4")
     await finish(motors.apply(review.token), 1000)
-    expect(shown()).toMatchObject({ wizard: undefined, testBlocked: "请先重启飞控并重新连接。" })
+    const restart = "请先重启飞控并重新连接。"
+    expect(shown()).toMatchObject({ wizard: undefined, testBlocked: restart, wizardBlocked: restart })
+  })
+
+  test("stops its motor at once when the screen is left", async () => {
+    const { motors, clock, finish, heard, shown } = await meet()
+    await finish(motors.beginAutomatic("order", 6))
+    motors.leave()
+    await clock.passAsync(200)
+    expect([heard(), shown().wizard]).toEqual(["1:6 1:0", undefined])
+  })
+
+  test("asks nothing after a stop that got no answer", async () => {
+    const { motors, clock, finish, shown, loseNextCommand } = await meet()
+    await finish(motors.beginAutomatic("order", 6))
+    loseNextCommand()
+    await clock.passAsync(5500)
+    expect(shown()).toMatchObject({ wizard: undefined, error: "停止未获确认，请检查电机。" })
+  })
+
+  test("spins no further motor once the outputs have changed", async () => {
+    const { motors, finish, answer, heard, changeFromElsewhere } = await meet()
+    await finish(motors.beginAutomatic("order", 6))
+    changeFromElsewhere()
+    await expect(answer(1)).rejects.toThrow("参数已变化，请重启助手。")
+    expect(heard()).toBe("1:6 1:0")
   })
 
   test("takes no position twice, and writes nothing when all is right", async () => {
@@ -220,6 +261,23 @@ describe("the measurement", () => {
     await finish(motors.apply(review.token), 3000)
     expect(heard()).toMatch(/^1:1 3:1 1:2 .* 1:7 3:7 1:0 3:0$/)
     expect(shown()).toMatchObject({ rebootRequired: false, note: "已写入并回读 2 项。" })
+  })
+
+  test.each<[string, (bench: Bench) => unknown]>([
+    ["测量已停止：飞控状态或配置发生变化。", ({ changeFromElsewhere }) => changeFromElsewhere()],
+    [
+      "停止未获确认，未生成写入方案。",
+      ({ motors, loseNextCommand }) => {
+        loseNextCommand()
+        return motors.recordSpinMeasurement().catch(() => {})
+      },
+    ],
+  ])("rises no further and proposes nothing: %s", async (error, disturb) => {
+    const bench = await meet()
+    await bench.finish(bench.motors.startSpinMeasurement([1]), 2500)
+    await Promise.all([disturb(bench), bench.clock.passAsync(5000)])
+    expect(bench.shown()).toMatchObject({ measurement: undefined, pending: undefined, error })
+    expect(bench.heard()).not.toContain("1:2")
   })
 
   test("gives up at its limit", async () => {

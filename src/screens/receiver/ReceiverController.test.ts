@@ -125,6 +125,14 @@ describe("the calibration wizard", () => {
   })
 })
 
+test("an armed vehicle is not changed, and opens no wizard", async () => {
+  const { controller, vehicle, clock } = await meet()
+  vehicle.armed = true
+  await clock.passAsync(1100)
+  await expect(controller.setField("RC3_REVERSED", 1)).rejects.toThrow("请先锁定飞控。")
+  await expect(controller.startMapping()).rejects.toThrow("请先锁定飞控。")
+})
+
 describe("the arming block", () => {
   test.each<[string, (bench: Bench) => unknown, string]>([
     [
