@@ -52,7 +52,13 @@ export function describeMotors(
   const isRunning = vehicle !== undefined && !hasNoMotorTest(vehicle)
   return {
     ...state,
-    ...{ version, diagram, outputs, servoChannels, tricopter, reverseReason, expert },
+    version,
+    diagram,
+    outputs,
+    servoChannels,
+    tricopter,
+    reverseReason,
+    expert,
     blocked: guardText(writeGuard(state), vehicle),
     wizardBlocked: guardText(wizardGuard(state), vehicle),
     testBlocked: guardText(testGuard(state), vehicle),

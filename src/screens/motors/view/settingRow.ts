@@ -32,7 +32,9 @@ function control({ id, value: live, meta }: MotorParameterField, text: string, d
   if (meta?.bits.length) {
     const outputs = meta.bits.filter(bit => hasBit(value, bit.value)).map(bit => bit.value + 1)
     return parameterControl({
-      ...{ id, disabled, value: value || 0 },
+      id,
+      disabled,
+      value: value || 0,
       meta: { options: meta.bits, bitmask: true },
       optionText: bit => `Servo${bit.value + 1}`,
       summary: outputs.join(", ") || "选择通道",
