@@ -43,16 +43,16 @@ export function createFilesScreen(model: FileManagerModel, connectionRevision: (
 
 /** A download tells of itself with every packet, and a card may hold a thousand files: they stay as they are. */
 function folderDrawer(model: FileManagerModel): (root: HTMLElement) => void {
-  let listDrawnFrom: readonly unknown[] = []
+  const drawnFrom = new WeakMap<Element, readonly unknown[]>()
   return root => {
     const state = model.getSnapshot()
     const [list, foot] = ["body", "foot"].map(part => root.querySelector(`.file-folder > .card-${part}`))
     if (!list || !foot) return
     corvanePatchHTML(foot, folderFoot(state))
     const { progress: _, ...shown } = state
-    const madeFrom = [list, ...Object.values(shown)]
-    if (sameItems(listDrawnFrom, madeFrom)) return
-    listDrawnFrom = madeFrom
+    const madeFrom = Object.values(shown)
+    if (sameItems(drawnFrom.get(list) ?? [], madeFrom)) return
+    drawnFrom.set(list, madeFrom)
     corvanePatchHTML(list, fileList(state))
   }
 }

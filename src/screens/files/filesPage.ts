@@ -34,7 +34,7 @@ export function filesPage(state: FileManagerState, pageError: string): Markup {
   const locks = findLocks(state)
   const { connected, armed } = state
   return html`
-    ${pageHead("MAVFTP 文件", "FLIGHT CONTROLLER FILES", "", chip("专家模式"))}
+    ${pageHead("MAVFTP 文件", "FLIGHT CONTROLLER FILES", "", chip("专家模式", "accent"))}
     <nav class="file-roots" aria-label="飞控目录">${FILE_MANAGER_QUICK_ROOTS.map(
       ({ path, label }) =>
         html`<button type="button" class="button" data-open="${path}" aria-pressed="${String(path === state.path)}"${locks.all && html` disabled`}><span>${label}</span><small>${path}</small></button>`,

@@ -32,26 +32,28 @@ declare global {
 }
 
 export function createMapSettingsForm(): MapSettingsForm {
-  let bound: HTMLElement | undefined
+  /** Weak, or the settings page would stay in memory after it is left. */
+  let bound: WeakRef<HTMLElement> | undefined
   let draft = storedDraft()
 
   const show = (next: Draft) => {
     draft = next
-    if (bound) corvanePatchHTML(bound, fields(draft))
+    const form = bound?.deref()
+    if (form) corvanePatchHTML(form, fields(draft))
   }
   const edit = ({ target }: Event) => {
     if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) show(edited(draft, target))
   }
   return {
     markup() {
-      if (!bound?.isConnected) draft = storedDraft()
+      if (!bound?.deref()?.isConnected) draft = storedDraft()
       const form = html`<form id="map-settings" class="map-settings" novalidate>${fields(draft)}</form>`
       return card({ title: "地图", icon: "map" }, form)
     },
     bind() {
       const form = document.getElementById("map-settings")
-      if (!form || form === bound) return
-      bound = form
+      if (!form || form === bound?.deref()) return
+      bound = new WeakRef(form)
       form.addEventListener("input", edit)
       form.addEventListener("change", edit)
       form.addEventListener("submit", event => {

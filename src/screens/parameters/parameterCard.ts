@@ -1,6 +1,6 @@
 // One parameter: what it is, what it holds, and the field in which a new value waits to be written.
 import type { WorkbookReference } from "../../contracts/reference"
-import { formatParameterValue } from "../../parameters/values"
+import { formatParameterValue, shortestValueText } from "../../parameters/values"
 import { button, type Content, chip, html, type Markup, textField } from "../../ui/kit"
 import type { ParameterTableRow } from "./tableRows"
 import type { ParameterTableSnapshot } from "./tableState"
@@ -39,9 +39,9 @@ const value = (caption: string, text: string, exact = ""): Markup =>
   html`<div class="parameter-value"><span>${caption}</span><b title="${exact}">${text}</b></div>`
 
 function values({ current, defaultValue, meta: { step } }: ParameterTableRow): Markup {
-  const exactDefault = defaultValue === undefined ? "飞控未提供默认值" : String(defaultValue)
+  const exactDefault = defaultValue === undefined ? "飞控未提供默认值" : shortestValueText(defaultValue)
   return html`
-    ${value("当前值", formatParameterValue(current, step), String(current))}
+    ${value("当前值", formatParameterValue(current, step), shortestValueText(current))}
     ${value("默认值", formatParameterValue(defaultValue, step), exactDefault)}`
 }
 

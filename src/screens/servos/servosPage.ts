@@ -40,7 +40,7 @@ export function servosPage(servos: ServoConfigurationSnapshot, failure: string):
   const disabled = !servos.connected || servos.timerLoading
   const refresh = button("重新读取分组状态", { id: "servo-timers", icon: "reload", disabled })
   return html`
-    ${pageHead("舵机", "SERVO OUTPUTS", "", [summary, chip("修改后立即写入"), refresh])}
+    ${pageHead("舵机", "SERVO OUTPUTS", "修改后立即写入", [summary, refresh])}
     ${blockedLine(servos.blocked)}
     <div class="servo-notes">
       <p>同一定时器组内，启用的输出须使用兼容的协议与时序：DShot、普通 PWM、NeoPixel 不能混用；PWM 频率也须一致。无需启用组内所有通道，功能可不同。${externalLink("官方分组说明 ↗", GROUPS_EXPLAINED)}</p>

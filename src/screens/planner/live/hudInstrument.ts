@@ -1,5 +1,5 @@
 // The drawing of the HUD: a compass tape above, the horizon in the middle, angles and climb below.
-import { wholeNumbers } from "../../../basics/numbers"
+import { rounded, wholeNumbers } from "../../../basics/numbers"
 import type { OverviewReading, OverviewSnapshot } from "../../../contracts/pages"
 import { html, type Markup } from "../../../ui/kit"
 
@@ -13,7 +13,9 @@ const UNITS_PER_DEGREE = 2
 const COMPASS_POINTS: Readonly<Record<number, string>> = { 0: "N", 90: "E", 180: "S", 270: "W" }
 
 const onCompass = (degrees: number): number => ((degrees % 360) + 360) % 360
-const oneDecimal = (value: number | undefined): string => value?.toFixed(1) ?? "—"
+/** Rounded first: a vehicle at rest would read "-0.0" half of the time. */
+const oneDecimal = (value: number | undefined): string =>
+  value === undefined ? "—" : rounded(value, 1).toFixed(1)
 
 export function hudValues({ attitude, hud }: Pick<OverviewSnapshot, "attitude" | "hud">): HudValues {
   const known = ({ state, value }: OverviewReading) =>
@@ -61,7 +63,7 @@ const headingText = (heading: number | undefined): string =>
   heading === undefined ? "航向 —" : `${String(Math.round(heading) % 360).padStart(3, "0")}°`
 
 function climbText(climb: number | undefined): string {
-  if (!climb) return climb === 0 ? "0.0" : "—"
+  if (climb === undefined || rounded(Math.abs(climb), 1) === 0) return oneDecimal(climb)
   return `${climb > 0 ? "↑ +" : "↓ −"}${Math.abs(climb).toFixed(1)}`
 }
 
