@@ -89,6 +89,7 @@ function seriesCard(groups: readonly MessageGroup[], state: DataState): Markup {
       <div class="lr-toolbar">
         ${switchBox("科学计数法（绝对值 > 100000）", { id: "lr-scientific", checked: state.scientific })}
         ${switchBox("起点归零", { id: "lr-zero", checked: state.zeroAtStart })}
+        ${state.selectedSeries.length === 0 && html`<p class="hint">在左侧选择数据字段后显示曲线。</p>`}
       </div>
       <div class="lr-scroll"><canvas id="${SERIES_CANVAS}" data-island data-height="440" role="img" aria-label="数据曲线"></canvas></div>
       <div class="lr-legend">${state.selectedSeries.map(entry => seriesControl(entry, groups, state))}</div>`,

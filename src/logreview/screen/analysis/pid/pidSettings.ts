@@ -94,8 +94,8 @@ export function pageControls(
 
   if (page === "response")
     return toolbar(
-      number("minInput", `最小输入峰峰值 [${unit}]`),
-      number("maxInput", `最大 |目标| [${unit}]`),
+      number("minInput", `最小输入峰峰值${unit && ` [${unit}]`}`),
+      number("maxInput", `最大 |目标|${unit && ` [${unit}]`}`),
       number("regularization", "Wiener 正则化"),
       choice("smoothing", "响应平滑", SMOOTHINGS),
       checkBox("稳态归一化", { id: "lr-pid-normalize", checked: settings.normalize }),
