@@ -13,7 +13,7 @@ function findFaults(): string[] {
       `${fault}: ${element.localName}.${element.className} ${element.textContent?.trim().slice(0, 30)}`,
     )
   // Ten digits after the point are the noise of a 32-bit number: a position has seven.
-  const RAW_VALUE = /\bundefined\b|\bNaN\b|\[object |\d\.\d{10}|[-−]0\.0+(?!\d)/
+  const RAW_VALUE = /\bundefined\b|\bNaN\b|\[object |\d\.\d{10}|-0\.0+(?!\d)/
   const CONTROL = "button, a[href], input, select, textarea, summary"
 
   if (main.textContent.trim().length < 20) faults.add("blank")

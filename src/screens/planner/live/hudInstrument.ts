@@ -63,7 +63,7 @@ const headingText = (heading: number | undefined): string =>
   heading === undefined ? "航向 —" : `${String(Math.round(heading) % 360).padStart(3, "0")}°`
 
 function climbText(climb: number | undefined): string {
-  if (climb === undefined || rounded(Math.abs(climb), 1) === 0) return oneDecimal(climb)
+  if (!climb) return climb === 0 ? "0.0" : "—"
   return `${climb > 0 ? "↑ +" : "↓ −"}${Math.abs(climb).toFixed(1)}`
 }
 

@@ -18,6 +18,7 @@ test.each([
   [{ heading: 359.6 }, ">000°<"],
   [{ heading: 270 }, 'x="150.0" y="15">W<'],
   [{ climb: -0.04 }, ">↓ −0.0<"],
+  [{ roll: -0.04 }, "横滚 0.0°"],
   [{ roll: 20 }, "rotate(-20.0)"],
   [{ pitch: 10 }, "translate(0 20.0)"],
 ])("the HUD draws %o as %s", (values, drawn) => {
