@@ -44,6 +44,7 @@ export class ParameterDomain {
       waiters: this.#readBacks,
       assertAllowed: () => this.assertParameterWriteAllowed(),
       joinTurn: () => this.#download.joinTurn(),
+      askForValue: paramId => this.requestParameterValues([paramId]),
     })
   }
 

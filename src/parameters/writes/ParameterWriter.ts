@@ -1,5 +1,6 @@
 // One verified write: allowed, confirmed where it is risky, checked, sent once, and done when the vehicle has
-// said the value back. Nothing is ever sent twice: a lost answer leaves the vehicle as the write set it.
+// said the value back. Nothing is ever sent twice: a lost answer leaves the vehicle as the write set it. So
+// after a write without an answer the value is asked for, or the table would go on showing the old one.
 
 import { errorText } from "../../basics/errorText"
 import type { IsCurrent } from "../../basics/Turns"
@@ -33,6 +34,7 @@ export type ParameterWriterPort = {
   readonly assertAllowed: () => void
   /** Holds for the table as it is now, until a download starts, ends early or is reset. */
   readonly joinTurn: () => IsCurrent
+  readonly askForValue: (paramId: string) => Promise<void>
 }
 
 export class ParameterWriter {
@@ -140,8 +142,9 @@ export class ParameterWriter {
     { id, value, paramType = MAV_PARAM_TYPE.REAL32 }: ParameterCheckRequest,
     verifyTimeoutMs: number | undefined,
   ): Promise<ReceivedParameter> {
-    const { host, waiters } = this.#port
+    const { host, waiters, joinTurn, askForValue } = this.#port
     const vehicle = host.vehicle()
+    const isSameTable = joinTurn()
     const readBack = waiters.add(id, value, verifyTimeoutMs)
     try {
       await host.protocol.send({
@@ -163,6 +166,8 @@ export class ParameterWriter {
       const message = errorText(error, "Unknown parameter verification error.")
       host.appendStatusEntry("warning", `Failed to verify parameter ${paramId}: ${message}`)
       host.emit()
+      // The write has failed either way; a link that takes no question changes nothing about that.
+      if (isSameTable()) askForValue(id).catch(() => {})
       throw new ParameterVerifyTimeoutError(message, paramId, value, error)
     }
   }

@@ -1,6 +1,8 @@
 import { beforeAll, expect, test, vi } from "vitest"
+import { meetVehicle } from "../../../test/support/meetVehicle"
 import { type BenchParameter, COPTER, ParameterBench } from "../../../test/support/ParameterBench"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
+import { loseEcho } from "../../../test/vehicle/parameters"
 import type { ParameterWriteOptions } from "../../contracts/parameters"
 
 const PARAMETERS: readonly BenchParameter[] = [
@@ -56,6 +58,15 @@ test.each([
   expect(await write(bench, "ATC_RAT_RLL_D", 0.00365)).toBe(`ParameterVerifyTimeoutError: ${timeout}`)
   expect(bench.countSent("PARAM_SET")).toBe(1)
   expect(bench.statusLines.at(-1)).toBe(`Failed to verify parameter ATC_RAT_RLL_D: ${timeout}`)
+})
+
+test("a value whose echo was lost is asked for, so that the table tells what the vehicle holds", async () => {
+  const { vehicle, runtime, clock } = await meetVehicle({ parameters: { FS_THR_ENABLE: 1 } })
+  loseEcho(vehicle)
+  const failed = expect(runtime.setParameter("FS_THR_ENABLE", 0)).rejects.toThrow("Timed out")
+  await clock.passAsync(6000)
+  await failed
+  expect(runtime.getSnapshot().parameters.find(({ id }) => id === "FS_THR_ENABLE")?.value).toBe(0)
 })
 
 test("another parameter with the same value confirms nothing", async () => {

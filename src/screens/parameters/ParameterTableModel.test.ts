@@ -71,14 +71,15 @@ test("an import of 300 changes that ends at the 150th leaves the rest staged", a
   await clock.passAsync(20_000)
   await writing
   const { stagedCount, error, pendingMissing } = table.getSnapshot()
-  expect(stagedCount).toBe(151)
+  // The 150th has arrived: only its echo was lost. Its draft stays, with nothing left to write.
+  expect(stagedCount).toBe(150)
   expect(error).toMatch(/^已确认 149 项，其余预修改保留。Timed out waiting for \w+ readback/)
   expect(pendingMissing?.ids).toEqual(["NOT_HERE"])
 
   const rest = table.apply(table.review().token)
   await clock.passAsync(20_000)
   await rest
-  expect(table.getSnapshot()).toMatchObject({ stagedCount: 0, dirtyCount: 0, error: "" })
+  expect(table.getSnapshot()).toMatchObject({ stagedCount: 0, dirtyCount: 1, error: "" })
   for (const line of lines) {
     const [name = "", value] = line.split(",")
     expect(vehicle.parameters.get(name)?.value, name).toBe(Math.fround(Number(value)))

@@ -185,6 +185,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
         refuse(tuningTable(vehicle).fieldsById.get(id)?.editable ? "" : changedText(id)),
       options: ({ id }) => (context && !isQuickTuneId(id) ? { tableReference: context } : {}),
       changedText,
+      whenHeld: "write",
       mismatchText: () => "回读不一致。",
       onSending: ({ id }, done) => this.update({ progress: `正在写入 ${id}（${done + 1}/${items.length}）` }),
       onConfirmed: ({ error: _, ...draft }) => {
@@ -209,8 +210,11 @@ const identityOf = ({ connection, vehicle, hardware: { board } }: RuntimeSnapsho
     board?.uid,
   ])
 
-const isInConflict = (table: TuningTable, { id, before, status }: TuningDraft): boolean =>
-  status !== "confirmed" && !holdsValue(table, id, before)
+/** A write whose echo was lost may have arrived all the same. That is nobody else's change. */
+const isInConflict = (table: TuningTable, { id, before, value, status }: TuningDraft): boolean =>
+  status !== "confirmed" &&
+  !holdsValue(table, id, before) &&
+  !(status === "failed" && holdsValue(table, id, value))
 
 function fitWithin(
   table: TuningTable,
