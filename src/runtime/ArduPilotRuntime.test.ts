@@ -209,3 +209,9 @@ test("leaves nothing behind when it ends", async () => {
   expect(await ends).toMatchObject([{ status: "rejected" }, { status: "rejected" }])
   expect(clock.waiting).toBe(0)
 })
+
+test("a reboot whose answer is lost has succeeded once the vehicle is seen to restart", async () => {
+  const { clock, vehicle, runtime } = await meetVehicle()
+  vehicle.onCommand(246, () => void vehicle.reboot(500))
+  await Promise.all([expect(runtime.reboot()).resolves.toBeUndefined(), clock.passAsync(4000)])
+})

@@ -22,6 +22,7 @@ import { CanBusService } from "./can/CanBusService"
 import { CanDiscovery } from "./can/CanDiscovery"
 import { CommandDomain } from "./commands/CommandDomain"
 import { ScriptingDomain } from "./commands/ScriptingDomain"
+import { VehicleRestarted } from "./commands/VehicleRestarted"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
 import type { VehicleChange } from "./connection/VehicleWatch"
 import { createFirmwareDomain } from "./FirmwareDomain"
@@ -278,7 +279,8 @@ export class RuntimeDomains {
   #forgetVehicle(change: VehicleChange): void {
     const news =
       change === "restarted" ? "The vehicle restarted" : "Another vehicle or firmware answers on this link"
-    this.#failPending(new Error(`${news} before the request completed.`))
+    const Failure = change === "restarted" ? VehicleRestarted : Error
+    this.#failPending(new Failure(`${news} before the request completed.`))
     // A restart is noticed a moment late, and what the vehicle said while it started is worth reading.
     if (change === "restarted") this.telemetry.resetReadings()
     else this.telemetry.reset()

@@ -125,7 +125,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
     parameterReading: new ParameterReadingController(),
     servoConfiguration: new ServoConfigurationController(browserScheduler),
-    motorMixing: new MotorMixingController(browserScheduler),
+    motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
     basicTuning: new TuningController(),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),

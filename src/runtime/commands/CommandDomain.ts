@@ -15,6 +15,7 @@ import {
   judgeResult,
   MASS_STORAGE_RESULTS,
 } from "./judgeResult"
+import { VehicleRestarted } from "./VehicleRestarted"
 
 const FIXED_MAG_CAL_YAW = 42006
 const STORAGE_FORMAT = 526
@@ -52,7 +53,12 @@ export class CommandDomain extends CommandSender {
 
   async reboot(): Promise<void> {
     this.#host.restartTelemetry()
-    await this.sendCommand(MAV_CMD.PREFLIGHT_REBOOT_SHUTDOWN, REBOOT, { waitForAck: true })
+    try {
+      await this.sendCommand(MAV_CMD.PREFLIGHT_REBOOT_SHUTDOWN, REBOOT, { waitForAck: true })
+    } catch (failure) {
+      // The restart itself is a better proof than the answer that was lost.
+      if (!(failure instanceof VehicleRestarted)) throw failure
+    }
   }
 
   async rebootToMassStorage(): Promise<void> {

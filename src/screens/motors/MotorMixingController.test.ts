@@ -18,7 +18,7 @@ async function meet(parameters: Record<string, number> = {}, minor = 7) {
     version: [4, minor, 3, 255],
   })
   const { clock, vehicle, runtime } = meeting
-  const motors = new MotorMixingController(clock)
+  const motors = new MotorMixingController(clock, async () => {})
   motors.attach(runtime)
   motors.acknowledge()
   const finish = async <Result>(work: Promise<Result>, ms = 200): Promise<Result> => {
@@ -69,6 +69,12 @@ describe("plans", () => {
       { SERVO_BLH_RVMASK: 2 },
       motors => motors.reviewFrame(10, 0),
       "FRAME_CLASS 1 → 10, FRAME_TYPE 1 → 0, SERVO1 33 → 74, SERVO2 34 → 73, SERVO3 35 → 0, SERVO4 36 → 0, SERVO_BLH_RVMASK 2 → 0",
+    ],
+    [
+      "a frame that was written only in part is finished",
+      { SERVO3_FUNCTION: 0, SERVO4_FUNCTION: 0 },
+      motors => motors.reviewFrame(1, 1),
+      "SERVO3 0 → 35, SERVO4 0 → 36",
     ],
     [
       "a tricopter gets its yaw servo",

@@ -58,8 +58,8 @@ const wordsOf = (failure: unknown): string => errorText(failure, "电机测试�
 export class MotorMixingController extends MotorSettingsController<MotorMixingSnapshot> {
   readonly #scheduler: Scheduler
 
-  constructor(scheduler: Scheduler) {
-    super()
+  constructor(scheduler: Scheduler, reconnect: () => Promise<void>) {
+    super(reconnect)
     this.#scheduler = scheduler
   }
 

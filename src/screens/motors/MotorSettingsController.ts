@@ -32,10 +32,12 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
 > {
   /** Each write, spin and stop overtakes whatever the user began before it. */
   protected readonly actions = new Turns()
+  readonly #reconnect: () => Promise<void>
   #reviews = 0
 
-  constructor() {
+  constructor(reconnect: () => Promise<void>) {
     super(FRESH_STATE)
+    this.#reconnect = reconnect
   }
 
   /** The values that go with a protocol, for the form. Nothing is reviewed yet. */
@@ -105,7 +107,9 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
     this.#refuseWhileBusy()
     const isCurrent = this.joinTurn()
     await runtime.reboot()
-    if (isCurrent()) this.update({ error: "", note: "已请求重启，请重新连接并同步参数。" })
+    if (!isCurrent()) return
+    this.update({ error: "", note: "已请求重启，请重新连接并同步参数。" })
+    await this.#reconnect()
   }
 
   protected get setup(): MotorSetup {

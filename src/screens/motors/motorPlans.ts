@@ -17,6 +17,7 @@ import {
   isScriptedClass,
   isSettable,
   type MotorSetup,
+  outputOfMotor,
 } from "./motorSetup"
 
 /** By parameter, in the order of writing. */
@@ -105,14 +106,17 @@ export function frameValues(setup: MotorSetup, frameClass: number, frameType: nu
   if (frameClass === 0 || HELICOPTER_CLASSES.includes(frameClass)) throw new Error("请选择多旋翼机架。")
   const layout = findLayout(frameClass, frameType)
   if (!layout && !hasFlaps(frameClass)) throw new Error("该机架不支持此布局。")
-  if (frameClass === setup.frameClass && frameType === setup.frameType) throw new Error("混控未变化。")
+  const motors = layout?.motors.map(({ motorNumber }) => motorNumber) ?? [5, 6]
+  // A change that broke off leaves the new frame with motors that have no output. Choosing it again finishes it.
+  const isWhole = motors.every(motor => outputOfMotor(setup, motor) !== undefined)
+  if (frameClass === setup.frameClass && frameType === setup.frameType && isWhole)
+    throw new Error("混控未变化。")
 
   const values: Record<string, number> = { FRAME_CLASS: frameClass, FRAME_TYPE: frameType }
   for (const { paramId, functionValue } of setup.assignments) {
     const wasThrottle = setup.frameClass === FRAME.bicopter && BICOPTER_THROTTLES.includes(functionValue)
     if (wasThrottle || motorNumberForServoFunction(functionValue) !== undefined) values[paramId] = 0
   }
-  const motors = layout?.motors.map(({ motorNumber }) => motorNumber) ?? [5, 6]
   const servos = frameClass === FRAME.tri ? [YAW_SERVO_MOTOR] : hasFlaps(frameClass) ? [1, 2, 3, 4] : []
   for (const motor of [...motors, ...servos]) {
     // A bicopter has its right motor, the second, on the first output.

@@ -1,4 +1,4 @@
-// The reconnect that follows a calibration's reboot, as the user is to see it: the end of the link is no loss, and it
+// The reconnect that follows a screen's reboot, as the user is to see it: the end of the link is no loss, and it
 // is over only when the shell shows the vehicle again. Any earlier, the shell would take the vehicle for a new one
 // and leave the page for the overview.
 import { withDeadline } from "../../basics/deadlines"
@@ -6,7 +6,7 @@ import { browserScheduler } from "../../runtime/browserScheduler"
 
 const SHOWN_WITHIN_MS = 3000
 
-export async function reconnectAfterReboot(onAttempt: (attempt: number) => void): Promise<void> {
+export async function reconnectAfterReboot(onAttempt?: (attempt: number) => void): Promise<void> {
   const live = globalThis.corvaneLive
   if (!live) throw new Error("当前客户端未提供自动重连。")
   dispatchEvent(new Event("corvane:link-released"))
