@@ -75,8 +75,8 @@ test.each<[string, NoiseVehicle, string]>([
   ],
   [
     "hides the parameters of its notch",
-    vehicleWith({}, { fields: [] }),
-    "INS_HNTCH_FREQ 在已连接飞控上不可编辑。",
+    vehicleWith({ INS_HNTCH_ENABLE: 0 }, { fields: [] }),
+    "INS_HNTCH_FREQ 在已连接飞控上不可编辑。谐波陷波未启用",
   ],
   ["is armed", vehicleWith({}, { blocked: "飞控已解锁" }), "飞控已解锁"],
 ])("nothing is written to a vehicle that %s", (_name, vehicle, reason) => {

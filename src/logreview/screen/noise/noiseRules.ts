@@ -64,6 +64,10 @@ export function validateEditedValues(
     throw new Error("编辑后的陷波数量超出容量或容量信息不足。")
 }
 
+/** A new vehicle has its notch off, and lists none of the notch's other parameters until it is on. */
+const SWITCH_NOTCH_ON =
+  "谐波陷波未启用：请先在“BASIC 调试”的“PID / 滤波”中启用 INS_HNTCH_ENABLE，重启飞控后再写入。"
+
 /** The log may be old, or another vehicle's: so the notches are counted again, for the one that is connected. */
 export function checkVehicleWrite(
   vehicle: NoiseVehicle,
@@ -72,13 +76,14 @@ export function checkVehicleWrite(
 ): NotchCapacity {
   const { blocked, fields, context } = vehicle.tuning.getSnapshot()
   if (blocked) throw new Error(blocked)
+  const { parameters, firmware } = vehicle.noiseContext()
+  const remedy = parameters.INS_HNTCH_ENABLE === 0 ? SWITCH_NOTCH_ON : ""
   for (const [id, value] of values) {
     if (!fields.some(field => field.id === id && field.editable))
-      throw new Error(`${id} 在已连接飞控上不可编辑。`)
+      throw new Error(`${id} 在已连接飞控上不可编辑。${remedy}`)
     const refusal = validateWorkbookValue(id, value, context, true)
     if (refusal) throw new Error(refusal)
   }
-  const { parameters, firmware } = vehicle.noiseContext()
   const capacity = fittingCapacity(
     { parameters: new Map(Object.entries(parameters)), firmware, ...choices },
     values,
