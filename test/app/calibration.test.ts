@@ -1,8 +1,6 @@
 // A builder takes a factory-fresh copter through the six calibrations, in their order.
 
-import { readFileSync } from "node:fs"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { readTlog } from "../support/readTlog"
 import { recordedCopter } from "../support/recordedCopter"
 import {
   FACTORY_FRESH,
@@ -14,6 +12,7 @@ import {
 } from "../vehicle/calibrations"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
+import { stepsOf } from "./steps"
 import { connectVehicle, openPage, userOf, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({
@@ -37,6 +36,7 @@ afterAll(async () => {
 })
 
 const { button, press, see } = userOf(() => app.page)
+const { calibrateCompasses, confirmPostures, rebootAfterCalibration } = stepsOf(() => app.page)
 const openTool = (tool: string) => app.page.locator(`#open-${tool}`).click()
 const commands = (id: number) => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === id)
 
@@ -82,36 +82,20 @@ test("six postures open the four locks, and the reboot comes back to the same pa
   await see("第 1 / 6 步 · 水平")
   expect(commands(241).map(({ params }) => params)).toEqual([[0, 0, 0, 0, 1, 0, 0]])
   postures.answerAfterMs = 0
-  for (const next of ["第 2 / 6 步 · 左侧朝下", "第 3 / 6 步 · 右侧朝下"]) {
-    await press("下一步 · 已摆放并静止")
-    await see(next)
-  }
+  await confirmPostures("第 2 / 6 步 · 左侧朝下", "第 3 / 6 步 · 右侧朝下")
   await press("终止校准")
   await press("开始六面校准")
   await see("第 3 / 6 步 · 右侧朝下")
-  for (const next of ["第 4 / 6 步", "第 5 / 6 步", "第 6 / 6 步", "校准已完成，需要重启飞控。"]) {
-    await press("下一步 · 已摆放并静止")
-    await see(next)
-  }
+  await confirmPostures("第 4 / 6 步", "第 5 / 6 步", "第 6 / 6 步", "校准已完成，需要重启飞控。")
   await expect.poll(() => locks.count(), { timeout: 20_000 }).toBe(0)
-  await press("校准已完成 · 确认重启")
-  await press("确认")
-  await see("已重新连接飞控，正在读取参数。")
+  await rebootAfterCalibration()
   expect(commands(246)).toHaveLength(1)
 })
 
 test("a real compass calibration fills both bars", async () => {
-  const isAboutCompass = (frame: Uint8Array) => (frame[7] === 191 || frame[7] === 192) && frame[8] === 0
-  const frames = readTlog(readFileSync("test/recordings/compassCalibration.tlog")).filter(isAboutCompass)
-  const firstRun = frames.slice(0, frames.findLastIndex(frame => frame[7] === 192) + 1)
-  vehicle.onCommand(42424, 0)
-  await openTool("compass")
-  await press("开始罗盘校准")
-  await see("校准进行中")
-  for (const frame of firstRun) vehicle.sayBytes(frame)
+  await calibrateCompasses(vehicle)
   await see("罗盘 1 · 已完成")
   await see("罗盘 2 · 已完成")
-  await see("校准已完成，需要重启飞控。")
 })
 
 test("a position that the vehicle doesn't list can be typed in peace, and written", async () => {

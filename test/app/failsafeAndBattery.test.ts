@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { atRest } from "../vehicle/telemetry"
 import { type Application, startApplication } from "./startApplication"
+import { stepsOf } from "./steps"
 import { connectVehicle, openPage, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({
@@ -28,6 +29,7 @@ afterAll(async () => {
   await switchOff()
 })
 
+const { calibrateVoltage } = stepsOf(() => app.page)
 const feedback = (text: string) => app.page.locator(".feedback-line").getByText(text).waitFor()
 
 test("a no to the range question keeps a protection on, and the watchdog asks for a restart", async () => {
@@ -42,11 +44,7 @@ test("a no to the range question keeps a protection on, and the watchdog asks fo
 })
 
 test("a measured voltage becomes the multiplier", async () => {
-  const { page } = app
-  await openPage(page, "电池配置")
-  await page.getByText("实时数据").waitFor()
-  await page.getByLabel("实测电压（V）").fill("12.6")
-  await page.keyboard.press("Enter")
-  await feedback("已写入并回读确认 1 项。")
+  await openPage(app.page, "电池配置")
+  await calibrateVoltage("12.6")
   expect(writesHeard(vehicle).at(-1)).toBe("BATT_VOLT_MULT=10.5")
 })

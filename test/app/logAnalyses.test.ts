@@ -7,7 +7,8 @@ import type { LogBuilder } from "../support/LogBuilder"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Listening, listenTcp } from "../vehicle/sockets"
 import { type Application, startApplication } from "./startApplication"
-import { connectOverTcp, openPage, userOf, waitForParameters, writesHeard } from "./user"
+import { stepsOf } from "./steps"
+import { connectOverTcp, openPage, waitForParameters, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({
   version: [4, 6, 3, 255],
@@ -30,7 +31,7 @@ afterAll(async () => {
   vehicle.close()
 })
 
-const { press } = userOf(() => app.page)
+const { confirmFilterWrite, proposeFilters } = stepsOf(() => app.page)
 
 async function open(log: LogBuilder, tab: string): Promise<void> {
   const file = { name: "flight.bin", mimeType: "application/octet-stream", buffer: Buffer.from(log.build()) }
@@ -38,24 +39,13 @@ async function open(log: LogBuilder, tab: string): Promise<void> {
   await app.page.getByRole("tab", { name: tab }).click()
 }
 
-async function confirmWrite(meanwhile?: () => Promise<void>): Promise<void> {
-  await press("确认写入飞控")
-  expect(await app.page.getByRole("button", { name: "写入并回读" }).isDisabled()).toBe(true)
-  await app.page.getByText("已核对这是对应机体").click()
-  await meanwhile?.()
-  await press("写入并回读")
-}
-
 test("edited filter values reach the vehicle that they were reviewed for, and no other", async () => {
   const { page } = app
   await open(shakenFlight(), "滤波 FFT")
-  await press("计算频谱")
-  await page.getByText("已识别电机基础峰").waitFor()
-  await page.locator("#lr-noise-mcu").selectOption("H7")
-  await page.getByRole("spinbutton", { name: "INS_HNTCH_OPTS 建议值" }).waitFor()
+  await proposeFilters()
   await page.getByRole("spinbutton", { name: "INS_HNTCH_BW 建议值" }).fill("45")
 
-  await confirmWrite(async () => {
+  await confirmFilterWrite(async () => {
     await page.evaluate(() => corvaneLive?.disconnect())
     await connectOverTcp(page, link.port)
     await waitForParameters(page)
@@ -63,7 +53,7 @@ test("edited filter values reach the vehicle that they were reviewed for, and no
   await page.getByText("连接或参数已变化，请重新审阅。").last().waitFor()
   expect(writesHeard(vehicle)).toEqual([])
 
-  await confirmWrite()
+  await confirmFilterWrite()
   await page.getByText("5 项已写入并回读确认。").waitFor()
   expect(writesHeard(vehicle).join(" ")).toBe(
     "INS_HNTCH_FREQ=130 INS_HNTCH_BW=45 INS_GYRO_FILTER=65 INS_HNTCH_HMNCS=1 INS_HNTCH_OPTS=22",

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import { LogBuilder } from "../support/LogBuilder"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
+import { stepsOf } from "./steps"
 import { connectVehicle, openPage, switchExpertMode, writesHeard } from "./user"
 
 const flight = new LogBuilder().define(9, "GPS", "BHI", "Status,GWk,GMS")
@@ -23,6 +24,7 @@ const vehicle = new ScriptedVehicle({
 let app: Application
 let folder: string
 let switchOff: () => Promise<void>
+const { downloadLog, writeSpectrumSettings } = stepsOf(() => app.page)
 const press = (name: string) => app.page.getByRole("button", { name, exact: true }).first().click()
 
 beforeAll(async () => {
@@ -40,8 +42,7 @@ afterAll(async () => {
 
 test("the log of the flight just made is saved whole, under its local start time", async () => {
   await openPage(app.page, "日志记录")
-  await press("下载")
-  await app.page.getByText("完整性校验通过").waitFor()
+  await downloadLog()
   expect(await readdir(folder)).toEqual(["2022-03-06-07-59-42.bin"])
   expect((await readFile(join(folder, "2022-03-06-07-59-42.bin"))).equals(flight.build())).toBe(true)
 })
@@ -57,9 +58,7 @@ test("the switch records the link, and saves the recording beside the logs", asy
 
 test("the log review writes the settings that a spectrum needs", async () => {
   await openPage(app.page, "日志解析")
-  await app.page.getByRole("tab", { name: "滤波 FFT" }).click()
-  await press("一键写入")
-  await app.page.getByText("5 项推荐设置已写入并回读确认").waitFor()
+  await writeSpectrumSettings()
   expect(writesHeard(vehicle)).toEqual([
     "LOG_BITMASK=2242261",
     "LOG_FILE_RATEMAX=0",

@@ -5,6 +5,7 @@ import type { Page, Route } from "playwright-core"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
+import { stepsOf } from "./steps"
 import { connectVehicle } from "./user"
 
 const PATIENT = { timeout: 20_000 }
@@ -18,15 +19,7 @@ const plan = (kind: 0 | 1) =>
   page.evaluate(kind => corvaneLive?.flightPlanner.getSnapshot().plans[kind], kind)
 const shows = (selector: string, text: string) => page.locator(selector, { hasText: text }).waitFor()
 
-async function pressAndConfirm(name: string): Promise<void> {
-  await press(name)
-  await press("确认执行")
-}
-
-async function clickMap(tool: string, ...points: readonly (readonly [number, number])[]): Promise<void> {
-  await page.selectOption("#map-tool", { label: tool })
-  for (const [x, y] of points) await page.locator("#planner-map").click({ position: { x, y } })
-}
+const { clickMap, pressAndConfirm } = stepsOf(() => page)
 
 beforeAll(async () => {
   app = await startApplication()

@@ -5,6 +5,7 @@ import { copterWithRadio } from "../support/meetCopterWithRadio"
 import { ScriptedVehicle, type VehicleOptions } from "../vehicle/ScriptedVehicle"
 import { Transmitter } from "../vehicle/Transmitter"
 import { type Application, startApplication } from "./startApplication"
+import { stepsOf } from "./steps"
 import { connectVehicle, openPage, userOf, writesHeard } from "./user"
 
 const PATIENTLY = { timeout: 20_000 }
@@ -26,22 +27,12 @@ async function connect(options: VehicleOptions, screen: string) {
   return { vehicle, transmitter }
 }
 const { press, see } = userOf(() => app.page)
+const { captureStickLimits, mapSticks, moveSticks } = stepsOf(() => app.page)
 const list = (name: string) => app.page.getByRole("combobox", { name, exact: true })
 
 test("the mapping wizard's last step doesn't arm the vehicle, and a reload lifts the block", async () => {
   const { vehicle, transmitter } = await connect(copterWithRadio(), "接收机")
-  await press("映射助手")
-  await press("已就位，记录基准")
-  await see("横滚摇杆向右")
-  for (const [sticks, next] of [
-    [{ 1: 1900 }, "俯仰摇杆向前"],
-    [{ 1: 1500, 2: 1100 }, "油门推到最高"],
-    [{ 2: 1500, 3: 1900 }, "偏航摇杆向右"],
-    [{ 3: 1000, 4: 2000 }, "参数与飞控当前值一致，无需修改。"],
-  ] as const) {
-    transmitter.move(sticks)
-    await see(next)
-  }
+  await mapSticks(transmitter)
   expect([vehicle.armed, transmitter.refusesToArm]).toEqual([false, true])
   await app.page.reload()
   await expect.poll(() => transmitter.refusesToArm, PATIENTLY).toBe(false)
@@ -50,22 +41,13 @@ test("the mapping wizard's last step doesn't arm the vehicle, and a reload lifts
 test("a calibration warns of a trim, which can be typed while the bars move; a protocol brings its fields", async () => {
   const { page } = app
   const { vehicle, transmitter } = await connect(copterWithRadio({ RC3_TRIM: 1000 }), "接收机")
-  const moveAll = async (pwm: number) => {
-    transmitter.move({ 1: pwm, 2: pwm, 3: pwm, 4: pwm })
-    await page.locator("[data-live-part=channel-4]").getByText(`${pwm} μs`).waitFor()
-  }
-  await moveAll(1010)
-  await press("校准遥控器")
-  await press("已就位，开始极值采集")
-  await moveAll(1990)
-  await see("已采集 1010 – 1990")
-  await press("完成采集，查看结果")
+  await captureStickLimits(transmitter)
   await see("CH 3 的 Trim 超出新范围，请调整后再解锁。")
   await press("保存并写入飞控")
   await see("已写入并回读确认 8 项。CH 3 的 Trim")
 
   await page.getByLabel("RC3_TRIM").fill("10")
-  await moveAll(1400)
+  await moveSticks(transmitter, 1400)
   await page.keyboard.type("10\n")
   await see("已写入并回读确认 1 项。")
   await page.locator("#rx-RC_PROTOCOLS").click()

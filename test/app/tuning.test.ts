@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import defaults from "../recordings/parameterDefaults.json"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Application, startApplication } from "./startApplication"
+import { stepsOf } from "./steps"
 import { connectVehicle, openPage, userOf, writesHeard } from "./user"
 
 const vehicle = new ScriptedVehicle({ version: [4, 6, 3, 255], parameters: defaults.Copter })
@@ -22,6 +23,7 @@ afterAll(async () => {
 })
 
 const { press, see, showTab } = userOf(() => app.page)
+const { proposeFirstTune } = stepsOf(() => app.page)
 
 async function enter(id: string, text: string): Promise<void> {
   await app.page.locator(`#param-${id}`).fill(text)
@@ -62,9 +64,7 @@ test("a fit is shown only for the curves that stand above it", async () => {
 
 test("a proposal without its tick is not staged, and another vehicle takes the question away", async () => {
   const { page } = app
-  await showTab("初始配置")
-  await page.getByLabel("桨叶直径").fill("5")
-  await press("计算初始配置")
+  await proposeFirstTune("5")
   await page.getByLabel("采用 INS_GYRO_FILTER").uncheck()
   await press("将所选结果加入待确认")
   await press("确认并写入")
