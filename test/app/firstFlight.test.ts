@@ -129,7 +129,7 @@ async function fly(): Promise<void> {
   await started
   await steps.pressAndConfirm("降落")
   await expect.poll(() => vehicle.mode, PATIENTLY).toBe(9)
-  vehicle.logs.push({ id: 1, bytes: shakenFlight().build(), open: true })
+  vehicle.logs = [{ id: 1, bytes: shakenFlight().build(), open: true }]
   vehicle.armed = false
   await see("未解锁")
 }
