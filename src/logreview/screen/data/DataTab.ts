@@ -33,7 +33,10 @@ export function createDataTab(frame: ReviewFrame): ReviewTab {
       void browser.plot()
       void browser.list()
     },
-    leave: () => browser.abandon(),
+    leave: () => {
+      browser.abandon()
+      drawnFrom = []
+    },
     draw: ({ groups }) => dataPage(groups, browser.state),
     drawn: (root, anew = false) => {
       const canvas = root.querySelector<ChartCanvas>(`#${SERIES_CANVAS}`)

@@ -60,7 +60,10 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
       views = [{}, {}]
       noise.reset()
     },
-    leave: () => noise.unmount(),
+    leave: () => {
+      noise.unmount()
+      drawnFrom = []
+    },
     enter: () => {
       noise.mount()
       const { start, end } = frame.timeRange()

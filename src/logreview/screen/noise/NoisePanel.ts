@@ -89,6 +89,7 @@ export class NoisePanel {
     this.#stopFollowing?.()
     this.#stopFollowing = undefined
     this.#dialog?.close()
+    this.#paintedFrom = []
   }
 
   draw(): Markup {
