@@ -23,6 +23,8 @@ export class StickPreview {
     const isCurrent = this.#loads.begin()
     try {
       const { createQuadModelView } = await import("../../ui/quadModel/QuadModelView")
+      // The screen is shown first: setting up the 3D view takes longer than all the rest of it.
+      await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
       if (!isCurrent() || !area) return
       this.#view = createQuadModelView(area)
       this.#view.update(this.#sticks)

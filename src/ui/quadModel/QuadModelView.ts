@@ -28,8 +28,12 @@ export type QuadModelView = {
 
 const DEGREE = Math.PI / 180
 
+/** Found out once: the question costs a 3D context of its own. */
+let antialias: boolean | undefined
+
 export function createQuadModelView(container: HTMLElement): QuadModelView {
-  const renderer = new WebGLRenderer({ antialias: hasGraphicsProcessor(), alpha: true })
+  antialias ??= hasGraphicsProcessor()
+  const renderer = new WebGLRenderer({ antialias, alpha: true })
   const canvas = renderer.domElement
   const { body, materials } = buildQuadcopter()
   // Heading first, then pitch, then roll, as pilots mean them.
@@ -43,6 +47,7 @@ export function createQuadModelView(container: HTMLElement): QuadModelView {
   let shown: Pose = { x: 0, y: 0, z: 0 }
   let target = shown
   let frame: number | undefined
+  let size = ""
   let isDisposed = false
 
   const draw = () => {
@@ -58,6 +63,9 @@ export function createQuadModelView(container: HTMLElement): QuadModelView {
   const resize = () => {
     const { clientWidth: width, clientHeight: height } = container
     if (width === 0 || height === 0) return
+    // The observer also reports the size that it finds at first.
+    if (size === `${width} ${height}`) return
+    size = `${width} ${height}`
     renderer.setSize(width, height)
     camera.aspect = width / height
     camera.updateProjectionMatrix()

@@ -1,16 +1,17 @@
 // Each element has a canvas with one pixel for each pixel of the font; the style sheet scales it as a whole. A glyph
 // cut from a scaled picture would show an edge of its neighbour at some sizes.
 import { html, type Markup } from "../../../ui/kit"
-import betaflight from "../fonts/betaflight.png"
-import font0 from "../fonts/font0.png"
-import font1 from "../fonts/font1.png"
-import font2 from "../fonts/font2.png"
-import font3 from "../fonts/font3.png"
-import font4 from "../fonts/font4.png"
-import inav from "../fonts/inav.png"
+import betaflight from "../fonts/betaflight.png?no-inline"
+import font0 from "../fonts/font0.png?no-inline"
+import font1 from "../fonts/font1.png?no-inline"
+import font2 from "../fonts/font2.png?no-inline"
+import font3 from "../fonts/font3.png?no-inline"
+import font4 from "../fonts/font4.png?no-inline"
+import inav from "../fonts/inav.png?no-inline"
 import type { OsdElementPreview } from "../preview/elementPreview"
 import type { OsdAtlas } from "../preview/fontProfile"
 
+/** Files of their own, small as they are: a font is fetched when it is first painted, not with the script. */
 const OSD_ATLAS_IMAGES: Readonly<Record<OsdAtlas, string>> = {
   font0,
   font1,
