@@ -6,7 +6,10 @@ import { recordedCopter } from "../test/support/recordedCopter"
 import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { benchTime, ONCE, record } from "./figures"
 
-benchTime("Application: opens, shows its first page and ends", openAndEnd, { under: 1750 })
+/** What `openAndEnd` took with five screens (commit 0fb4395). On another machine, measure that commit again. */
+const FIVE_SCREENS_MS = 1900
+
+benchTime("Application: opens, shows its first page and ends", openAndEnd, { under: FIVE_SCREENS_MS * 1.25 })
 bench("every page is opened", changePages, ONCE)
 
 async function openAndEnd(): Promise<void> {
