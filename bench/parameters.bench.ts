@@ -36,5 +36,6 @@ for (const strategy of ["param-pack", "parameter-protocol"] as const)
       await runtime.disconnect()
       runtime.destroy()
     },
-    { under: 300 },
+    // The scripted vehicle paces single values, and takes longer than that by itself.
+    strategy === "param-pack" ? { under: 300 } : undefined,
   )
