@@ -52,6 +52,7 @@ export class NativeSerialTransport extends NativeTransport {
       throw new Error("NativeSerial connect aborted by disconnect.")
     }
     this.#port = port
+    closeOnHangUp(port)
     port.on("data", (chunk: Buffer) => this.deliver(chunk))
     port.on("error", failure => this.failed(failure))
     port.on("close", () => {
@@ -68,6 +69,17 @@ export class NativeSerialTransport extends NativeTransport {
     if (port.isOpen) await closePort(port)
     return "Serial port closed."
   }
+}
+
+/**
+ * On Linux and macOS a port whose cable was pulled reads as empty, and the library then reads again for ever: by
+ * itself it notices only while a read is waiting. Call this before reading starts, as the newest wait holds.
+ */
+function closeOnHangUp(port: SerialPort): void {
+  if (!port.port || !("poller" in port.port)) return
+  port.port.poller.once("disconnect", () => {
+    if (port.isOpen) port.close()
+  })
 }
 
 function closePort(port: SerialPort): Promise<void> {
