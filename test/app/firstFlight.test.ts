@@ -84,6 +84,8 @@ async function setUpRadio(): Promise<void> {
 async function prepareFlight(): Promise<void> {
   vehicle.telemetry.BATTERY_STATUS = { ...atRest.BATTERY_STATUS, voltages: [12_000, ...Array(9).fill(65535)] }
   await open("电池配置")
+  // The multiplier is worked out from the reading that is shown: that must be the new one.
+  await app.page.getByRole("main").getByText("12.00").first().waitFor()
   await steps.calibrateVoltage("12.6")
   await open("失控保护")
   await choose("#fs-FS_GCS_ENABLE", "FS_GCS_ENABLE", 1)
