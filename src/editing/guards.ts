@@ -43,9 +43,17 @@ export const hasNoGuidedAction: VehicleTest = ({ guidedActions }) => !hasActiveG
 /** Neither a motor test nor a calibration. */
 export const isIdle: VehicleTest = vehicle => !isVehicleBusy(vehicle)
 
+/** What a rover or a submarine is told wherever nothing is made for it. */
+export const COPTER_OR_PLANE_ONLY = "此页面支持多旋翼与固定翼。"
+
+/** It has said what it is, and is neither copter nor plane: no waiting will change that. */
+export const isOtherVehicle = (snapshot: RuntimeSnapshot | undefined): boolean =>
+  snapshot?.vehicle !== undefined && !isCopterOrPlane(snapshot)
+
 /** The guard of the screens that judge their values by the workbook. */
 export const parameterToolGuard = (hasContext: VehicleTest, armedText = "飞控已解锁，请先上锁。"): Guard => [
   [isLinkUp, "请连接飞控并等待链路恢复。"],
+  [vehicle => !isOtherVehicle(vehicle), COPTER_OR_PLANE_ONLY],
   [isTableComplete, "请等待参数读取完成。"],
   [hasContext, "等待识别 Copter / Plane 固件版本。"],
   [isDisarmed, armedText],

@@ -9,11 +9,11 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import {
   type Guard,
   guardText,
+  isCopterOrPlane,
   isDisarmed,
   isTableComplete,
   isVehicleThere,
   refuse,
-  type VehicleTest,
 } from "../../editing/guards"
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { type WriteItem, type WriteRun, writeParameters } from "../../editing/writeRun"
@@ -65,12 +65,9 @@ export type Operation = {
 
 export const FAST_STREAM_US = 100_000
 
-const isSupported: VehicleTest = ({ vehicle }) =>
-  vehicle?.vehicle === "ArduCopter" || vehicle?.vehicle === "ArduPlane"
-
 const VEHICLE_FIT: Guard = [
   [isDisarmed, "飞控已解锁，请先锁定。"],
-  [isSupported, "当前机型不支持本校准页面。"],
+  [isCopterOrPlane, "当前机型不支持本校准页面。"],
   [isTableComplete, "请等待参数同步完成。"],
 ]
 const READY: Guard = [[isVehicleThere, "请先连接飞控。"], ...VEHICLE_FIT]

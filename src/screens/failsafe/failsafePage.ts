@@ -1,5 +1,7 @@
 // The failsafe screen's markup: two tabs, and a card for each protection.
+
 import type { TableReference } from "../../contracts/reference"
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
   blockedLine,
   button,
@@ -36,7 +38,7 @@ export function failsafePage(failsafe: FailsafeSnapshot, tab: FailsafeTab, failu
   // The reboot line stands at the top, out of sight from the cards further down.
   const note = notice && failsafe.rebootRequired ? notice + REBOOT_TEXT : notice
   return html`
-    ${pageHead("失控保护", "FAILSAFE", "修改后立即写入并回读", chip(release ?? "等待固件信息"))}
+    ${pageHead("失控保护", "FAILSAFE", "修改后立即写入并回读", chip(release ?? (blocked === COPTER_OR_PLANE_ONLY ? "只读" : "等待固件信息")))}
     ${tabs("失控保护配置", TABS, tab)}
     ${blockedLine(blocked)} ${failsafe.rebootRequired && rebootLine(REBOOT_TEXT)}
     <div class="stack failsafe" id="failsafe-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">

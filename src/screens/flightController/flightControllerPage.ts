@@ -1,5 +1,7 @@
 // The flight controller screen's markup: the arming checks, and four cards of settings.
+
 import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import { unitSymbol } from "../../metadata/unitSymbols"
 import {
   blockedLine,
@@ -37,7 +39,7 @@ export function flightControllerPage(settings: FlightControllerSnapshot, failure
     ${pageHead("飞控配置", "FLIGHT CONTROLLER", "修改后立即写入并回读")}
     ${blockedLine(blocked)} ${settings.rebootRequired && rebootLine("部分设置需要重启飞控后生效。")}
     <div class="stack flight-controller">
-      ${armingCard(settings.checks, isLocked)}
+      ${blocked !== COPTER_OR_PLANE_ONLY && armingCard(settings.checks, isLocked)}
       <div class="setting-cards">
         ${group("循环与采样", "activity", ({ group }) => group === "timing")}
         ${group("传感器启用", "gyro", ({ group, id }) => group === "imu" && id.startsWith("INS_"))}

@@ -6,7 +6,14 @@ import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
 import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
-import { type Guard, isDisarmed, isLinkOpen, isVehicleThere, refuse } from "../../editing/guards"
+import {
+  type Guard,
+  isDisarmed,
+  isLinkOpen,
+  isOtherVehicle,
+  isVehicleThere,
+  refuse,
+} from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable } from "../../editing/vehicleFacts"
 import { validateWorkbookValue } from "../../metadata/workbook"
@@ -59,6 +66,8 @@ export type LinkSecuritySnapshot = {
   readonly context?: TableReference
   readonly rebootRequired: boolean
   readonly armed: boolean
+  /** Neither copter nor plane: its parameters can only be read. */
+  readonly otherVehicle: boolean
   readonly stale: boolean
   /** Nothing has been heard for a while. With a wrong key a vehicle looks like that, so the key can still be sent. */
   readonly silent: boolean
@@ -244,6 +253,7 @@ export class LinkSecurityController extends EditingController<
       ...this.#settings(snapshot),
       ...(context && { context }),
       armed: snapshot?.vehicle?.armed ?? false,
+      otherVehicle: isOtherVehicle(snapshot),
       stale: snapshot?.staleLink !== undefined,
       silent: snapshot?.vehicleSilent ?? false,
     }

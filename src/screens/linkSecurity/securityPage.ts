@@ -1,7 +1,10 @@
 // The link-security screen's markup: the key, how the vehicle's messages arrive, and whom the vehicle listens to.
+
 import { ARDUPILOT_SITE, MAVLINK_SITE } from "../../basics/outsideAddresses"
 import type { ParameterOption } from "../../contracts/profiles"
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
+  blockedLine,
   button,
   card,
   checkBox,
@@ -132,6 +135,7 @@ function rulesCard(security: LinkSecuritySnapshot): Markup {
       foot: ports || "飞控未提供 MAVLink 串口配置。",
     },
     html`<div class="stack">
+      ${security.otherVehicle && blockedLine(COPTER_OR_PLANE_ONLY)}
       ${security.rebootRequired && rebootLine("通道配置需重启飞控后生效。")}
       ${
         fields.length > 0

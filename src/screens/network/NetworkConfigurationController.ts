@@ -3,7 +3,14 @@
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
-import { type Guard, isDisarmed, isLinkUp, isTableComplete, refuse } from "../../editing/guards"
+import {
+  type Guard,
+  isDisarmed,
+  isLinkUp,
+  isOtherVehicle,
+  isTableComplete,
+  refuse,
+} from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { validateWorkbookValue } from "../../metadata/workbook"
@@ -19,6 +26,8 @@ export type NetworkConfigurationSnapshot = Pick<EditingState, "busy" | "error" |
   readonly supported: boolean
   readonly ready: boolean
   readonly armed: boolean
+  /** Neither copter nor plane: its parameters can only be read. */
+  readonly otherVehicle: boolean
   readonly stale: boolean
   readonly notice: string
   readonly context: TableReference | undefined
@@ -89,6 +98,7 @@ export class NetworkConfigurationController extends EditingController<
       supported: connected && (this.#hasNetwork || parametersById(vehicle).has("NET_ENABLE")),
       ready: vehicle !== undefined && isTableComplete(vehicle),
       armed: vehicle?.vehicle?.armed ?? false,
+      otherVehicle: isOtherVehicle(vehicle),
       stale: connected && !isLinkUp(vehicle),
       busy,
       error,

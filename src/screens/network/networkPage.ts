@@ -1,7 +1,9 @@
 // The network screen's markup: the vehicle's own addresses, then its endpoints.
+
 import { wholeNumbers } from "../../basics/numbers"
 import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
 import type { ParameterOption } from "../../contracts/profiles"
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
   blockedLine,
   button,
@@ -39,6 +41,7 @@ export function networkPage(
 ): Markup {
   const { ready, armed, stale, busy, fields } = network
   const isWaiting = !ready || armed || stale
+  const waitingText = isWaiting ? "请等待参数读取完成、链路正常且飞控上锁后操作。" : ""
   const form = {
     field: (id: string) => fields.find(field => field.id === id),
     typed,
@@ -47,7 +50,7 @@ export function networkPage(
   const link = externalLink("官方网络配置文档 ↗", `${ARDUPILOT_SITE}/copter/docs/common-network.html`)
   const body = network.supported
     ? [
-        blockedLine(isWaiting ? "请等待参数读取完成、链路正常且飞控上锁后操作。" : ""),
+        blockedLine(network.otherVehicle ? COPTER_OR_PLANE_ONLY : waitingText),
         addresses(form),
         endpoints(form),
       ]

@@ -12,6 +12,7 @@ import {
   type EditingState,
 } from "../../editing/EditingController"
 import {
+  COPTER_OR_PLANE_ONLY,
   type Guard,
   guardText,
   isCopterOrPlane,
@@ -69,7 +70,7 @@ export type OsdConfigurationSnapshot = Omit<EditingState, "note"> & {
 
 const READ_GUARD: Guard = [
   [isVehicleThere, "请连接飞控后读取 OSD 配置。"],
-  [isCopterOrPlane, "此页面支持多旋翼与固定翼。"],
+  [isCopterOrPlane, COPTER_OR_PLANE_ONLY],
   [isTableComplete, "正在读取参数，完成后显示可用功能。"],
   [({ parameters }) => parameters.some(({ id }) => isOsdParameterId(id)), "当前固件未提供 OSD 参数。"],
 ]

@@ -1,5 +1,13 @@
 // Why the parameter table can't be edited right now, in words for its user.
-import { type Guard, isDisarmed, isIdle, isLinkUp, isTableComplete } from "../../editing/guards"
+import {
+  COPTER_OR_PLANE_ONLY,
+  type Guard,
+  isCopterOrPlane,
+  isDisarmed,
+  isIdle,
+  isLinkUp,
+  isTableComplete,
+} from "../../editing/guards"
 import { workbookState } from "../../metadata/workbookData"
 import { vehicleReference } from "../../parameters/tableReference"
 
@@ -12,6 +20,7 @@ export function tableGuard(expert: boolean): Guard {
     [isLinkUp, "请连接飞控并等待链路恢复。"],
     [isTableComplete, "请等待参数表读取完成。"],
     [({ vehicle }) => vehicle !== undefined, "等待飞控心跳。"],
+    [isCopterOrPlane, COPTER_OR_PLANE_ONLY],
     [vehicle => vehicleReference(vehicle) !== undefined, "等待识别 Copter / Plane 固件版本。"],
     [() => workbook.phase === "ready", withoutWorkbook],
     [isDisarmed, "请先上锁，再修改参数。"],

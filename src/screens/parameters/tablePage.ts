@@ -1,5 +1,6 @@
 // The screen of the parameter table as markup: tools above, the directory at the left, a page of cards beside it.
 // Directory and cards are drawn into their places by themselves: typing changes neither, or one card alone.
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
   attributes,
   button,
@@ -45,9 +46,10 @@ export function tablePage(
     ${feedback(table, localError)}`
 }
 
-function describeTable({ connected, complete, context, rows }: ParameterTableSnapshot): string {
+function describeTable({ connected, complete, context, rows, blocked }: ParameterTableSnapshot): string {
   if (!connected) return "未连接"
   if (!complete) return "读取中"
+  if (blocked === COPTER_OR_PLANE_ONLY) return `只读 · ${rows.length} 项`
   return `${context?.vehicle ?? "未知机型"} · ${context?.version ?? "版本未知"} · ${rows.length} 项`
 }
 

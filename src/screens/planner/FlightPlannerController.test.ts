@@ -188,7 +188,8 @@ describe("commands", () => {
 
   test("a rover is not commanded: its modes have other numbers", async () => {
     const { planner, outcome, commands } = await meet({ type: 10 })
-    expect(await outcome(planner.setMode(6))).toBe("请连接多旋翼或固定翼并等待实时心跳。")
+    expect(planner.getSnapshot().modes).toEqual([])
+    expect(await outcome(planner.command(176, [1, 6]))).toBe("请连接多旋翼或固定翼并等待实时心跳。")
     expect(commands()).toEqual([])
   })
 

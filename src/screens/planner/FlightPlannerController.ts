@@ -1,12 +1,14 @@
 // Keeps the mission and the fence as drafts, moves them to and from the vehicle, commands it and steers it.
 // One transfer or command runs at a time. A write counts only once it was read back, and a mode only once a
 // heartbeat has shown it. The drafts outlive every link.
+
 import { errorText } from "../../basics/errorText"
 import { ListenerSet } from "../../basics/ListenerSet"
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { PageController } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
+import { isOtherVehicle } from "../../editing/guards"
 import { modeAbbreviation } from "../../metadata/flightModeLabels"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { FLIGHT_PLANNER_COMMANDS } from "../../runtime/guards"
@@ -58,6 +60,8 @@ export type FlightPlannerSnapshot = Work &
     /** Not connected, or no heartbeat for some seconds. */
     readonly stale: boolean
     readonly vehicle: VehicleIdentity["vehicle"] | null
+    /** Neither copter nor plane: it is watched, but gets no command and no plan. */
+    readonly otherVehicle: boolean
     readonly armed: boolean | null
     readonly modes: readonly FlightMode[]
     readonly modeShort: string
@@ -124,6 +128,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       connected,
       stale,
       vehicle: vehicle?.vehicle ?? null,
+      otherVehicle: isOtherVehicle(this.#runtimeSnapshot),
       armed: vehicle?.armed ?? null,
       modes: offeredModes(this.#runtimeSnapshot),
       modeShort: stale ? "—" : modeAbbreviation(vehicle?.vehicle, facts.mode ?? undefined),
@@ -205,9 +210,8 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   /** Throws unless a copter or a plane is there and alive. */
   guard(requireDisarmed = false): VehicleLine {
-    const { stale, vehicle, armed } = this.getSnapshot()
-    if (!this.#line || stale || (vehicle !== "ArduCopter" && vehicle !== "ArduPlane"))
-      throw new Error(NOT_READY)
+    const { stale, otherVehicle, armed } = this.getSnapshot()
+    if (!this.#line || stale || otherVehicle) throw new Error(NOT_READY)
     if (requireDisarmed && armed !== false) throw new Error("请先上锁再更改飞控任务或围栏。")
     return this.#line
   }

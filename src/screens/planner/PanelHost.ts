@@ -12,8 +12,9 @@ export type PanelHost = Pick<Screen, "redraw" | "act" | "left"> & {
   readonly say: (note: string) => void
 }
 
-/** The vehicle is alive, and free for the next transfer or command. */
-export const isOnline = ({ stale, busy }: FlightPlannerSnapshot): boolean => !stale && !busy
+/** A copter or plane is alive, and free for the next transfer or command. */
+export const isOnline = ({ stale, busy, otherVehicle }: FlightPlannerSnapshot): boolean =>
+  !stale && !busy && !otherVehicle
 
 /** A control below its name. */
 export const labelled = (label: string, control: Content): Markup =>

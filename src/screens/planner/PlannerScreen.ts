@@ -1,10 +1,12 @@
 // The flight overview: the map, and beside it the cards from which a flight is planned, commanded and watched.
 // With a vehicle it is drawn ten times a second, so each part has a place of its own and costs next to nothing
 // while it stays the same.
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import "./planner.css"
 import type { OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import {
+  blockedLine,
   type Content,
   chip,
   corvanePatchHTML,
@@ -136,15 +138,15 @@ class PlannerScreen {
   #parts(): Readonly<Record<PartName, Content>> {
     const { control, flight, telemetry, hud, map } = this.#panels
     const snapshot = this.#ports.planner.getSnapshot()
-    const { connected, desktop } = snapshot
+    const { connected, desktop, otherVehicle } = snapshot
     const { view } = this.#editor
     return {
       head: pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`)),
-      flight: connected && flight.markup(snapshot),
+      flight: connected && (otherVehicle ? blockedLine(COPTER_OR_PLANE_ONLY) : flight.markup(snapshot)),
       plan: planCard(view, snapshot),
       readings: connected && telemetry.readingsCard(),
       messages: connected && telemetry.messagesCard(),
-      control: connected && desktop && control.markup(snapshot),
+      control: connected && desktop && !otherVehicle && control.markup(snapshot),
       feedback: feedbackLine({ error: this.screen.failure(), note: this.#note }),
       mapControls: map.controls(),
       hud: connected && hud.markup(),

@@ -11,7 +11,7 @@ import {
   type EditingRuntime,
   type EditingState,
 } from "../../editing/EditingController"
-import { type Guard, isDisarmed, isTableComplete, isVehicleThere } from "../../editing/guards"
+import { type Guard, isDisarmed, isOtherVehicle, isTableComplete, isVehicleThere } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, parameterValue } from "../../editing/vehicleFacts"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
@@ -49,6 +49,8 @@ export type PositioningSnapshot = BroadcastStatus & {
   readonly ready: boolean
   readonly stale: boolean
   readonly armed: boolean
+  /** Neither copter nor plane: its parameters can only be read. */
+  readonly otherVehicle: boolean
   readonly busy: boolean
   readonly error: string
   readonly notice: string
@@ -180,6 +182,7 @@ export class PositioningController extends EditingController<State, PositioningS
       ready: vehicle !== undefined && isTableComplete(vehicle),
       stale: vehicle !== undefined && (vehicle.vehicleSilent || vehicle.staleLink !== undefined),
       armed: vehicle?.vehicle?.armed ?? false,
+      otherVehicle: isOtherVehicle(vehicle),
       busy,
       error,
       notice: note,

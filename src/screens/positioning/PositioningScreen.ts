@@ -1,11 +1,13 @@
 // The RTK and the Remote ID screen: two pages of one view. They draw the controller's snapshot and pass the user's
 // actions on; what was started here goes on when they are left.
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import "./positioning.css"
 import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
 import { sameItems } from "../../basics/records"
 import type { PageView } from "../../contracts/pages"
 import { askInSession } from "../../editing/askInSession"
 import {
+  blockedLine,
   button,
   corvanePatchHTML,
   createScreen,
@@ -99,10 +101,11 @@ export class PositioningScreen implements PageView {
 
   #draw(): Markup {
     const now = this.#positioning.getSnapshot()
+    const parameters = [now.otherVehicle && blockedLine(COPTER_OR_PLANE_ONLY), PARAMETER_AREA]
     const cards =
       this.#page === "rtk"
-        ? [gpsCards(now), this.#injection.draw(now), PARAMETER_AREA]
-        : [PARAMETER_AREA, remoteIdStatusCards(now), this.#identity.draw(now)]
+        ? [gpsCards(now), this.#injection.draw(now), parameters]
+        : [parameters, remoteIdStatusCards(now), this.#identity.draw(now)]
     // A refused request is a notice too, but gets no tick.
     const notice = now.notice === WRITTEN ? { note: now.notice } : { progress: now.notice }
     return html`

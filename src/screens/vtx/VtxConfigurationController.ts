@@ -17,6 +17,7 @@ import {
   type EditingState,
 } from "../../editing/EditingController"
 import {
+  COPTER_OR_PLANE_ONLY,
   type Guard,
   guardText,
   hasReferenceRelease,
@@ -103,7 +104,7 @@ export type VtxConfigurationSnapshot = Omit<State, "detected" | "drafts" | "sour
 
 const READ_GUARD: Guard = [
   [isVehicleThere, "请连接飞控后读取 VTX 配置。"],
-  [isCopterOrPlane, "此页面支持多旋翼与固定翼。"],
+  [isCopterOrPlane, COPTER_OR_PLANE_ONLY],
   [isTableComplete, "正在读取参数，完成后显示可用功能。"],
   [vehicle => parametersById(vehicle).has("VTX_ENABLE"), "当前固件未提供 VTX 控制参数。"],
 ]

@@ -5,12 +5,11 @@ import type { FlightPlannerSnapshot } from "../../screens/planner/FlightPlannerC
 import type { FlightModeChip } from "./statusStrip"
 
 export function flightModeChip(
-  { stale, vehicle, mode, modeShort, modes }: FlightPlannerSnapshot,
+  { stale, otherVehicle, mode, modeShort, modes }: FlightPlannerSnapshot,
   { identity }: OverviewSnapshot,
 ): FlightModeChip {
   if (stale) return { text: "—", stale, details: "飞行模式 · 等待有效心跳" }
-  const isKnown = vehicle === "ArduCopter" || vehicle === "ArduPlane"
-  const text = isKnown ? modeShort : (identity.flightMode ?? "—")
-  const label = isKnown ? modes.find(({ id }) => id === mode)?.label : undefined
+  const text = otherVehicle ? (identity.flightMode ?? "—") : modeShort
+  const label = modes.find(({ id }) => id === mode)?.label
   return { text, stale, details: `飞行模式 · ${label ?? text}` }
 }

@@ -1,7 +1,9 @@
 // Flight commands, and the modes that some of them need. A command is sent once and never again: the vehicle may
 // have carried it out although its answer got lost.
+
 import type { MavlinkMessage, MessageOf } from "../../../contracts/messages"
 import type { RuntimeSnapshot } from "../../../contracts/vehicle"
+import { isOtherVehicle } from "../../../editing/guards"
 import { COPTER_MODE_LABELS, PLANE_MODE_LABELS } from "../../../metadata/flightModeLabels"
 import { readParameterValue } from "../../../parameters/snapshotReaders"
 import { MAV_CMD, MAV_RESULT } from "../../../protocol/enumerations"
@@ -34,9 +36,12 @@ const isHovering = ({ id }: FlightMode) => id >= 17 && id <= 23
 const COPTER_MODES = listed(COPTER_MODE_LABELS)
 const QUADPLANE_MODES = listed(PLANE_MODE_LABELS)
 const PLANE_MODES = Object.freeze(QUADPLANE_MODES.filter(mode => !isHovering(mode)))
+const NO_MODES: readonly FlightMode[] = Object.freeze([])
 
 /** The same list for as long as the same modes are offered. */
 export function offeredModes(snapshot: RuntimeSnapshot | undefined): readonly FlightMode[] {
+  // The same numbers mean other modes there.
+  if (isOtherVehicle(snapshot)) return NO_MODES
   if (snapshot?.vehicle?.vehicle !== "ArduPlane") return COPTER_MODES
   return (readParameterValue(snapshot, "Q_ENABLE") ?? 0) > 0 ? QUADPLANE_MODES : PLANE_MODES
 }

@@ -12,7 +12,7 @@ import {
 } from "../../../ui/kit"
 import type { InitialTuneProposal } from "../TuningController"
 import type { TuningView } from "./pageState"
-import { copterDocs, labelled, link, requiredNumber, submitButton, tuningCard } from "./parts"
+import { copterDocs, isPlane, labelled, link, requiredNumber, submitButton, tuningCard } from "./parts"
 import { valueText } from "./valueTexts"
 
 const COLUMNS: readonly Column[] = [
@@ -27,7 +27,7 @@ export function initialAssistant(view: TuningView): Markup {
   if (!tuning.initialAvailable)
     return card(
       { title: "初始配置" },
-      html`<p>桨径初始配置适用于多旋翼及启用的 QuadPlane。当前固定翼请在控制器、PID/滤波页调整对应参数。</p>`,
+      html`<p>桨径初始配置适用于多旋翼及启用的 QuadPlane。${isPlane(view) && "当前固定翼请在控制器、PID/滤波页调整对应参数。"}</p>`,
     )
   const { prop, cells, chemistry } = state.airframe
   const chemistries = tuning.chemistries.map(name => ({ value: name, label: name }))

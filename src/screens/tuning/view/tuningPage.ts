@@ -1,5 +1,7 @@
 // The tuning screen from top to bottom. The head of the review stays in sight, however far down its list lies.
+
 import { ARDUPILOT_SOURCES } from "../../../basics/outsideAddresses"
+import { COPTER_OR_PLANE_ONLY } from "../../../editing/guards"
 import {
   blockedLine,
   type Content,
@@ -33,11 +35,13 @@ const BODIES: Readonly<Record<PageState["tab"], (view: TuningView) => Content>> 
 export function tuningPage(view: TuningView, failure: string): Markup {
   const { blocked, rebootRequired, notice, busy, error } = view.tuning
   const { tab } = view.state
+  const head = pageHead("BASIC 调试", "TUNING")
+  if (blocked === COPTER_OR_PLANE_ONLY) return html`<div class="tuning">${head}${blockedLine(blocked)}</div>`
   // A run that fails tells its cause, and the controller the same with how far it came.
   const shownError = error.includes(failure) ? error : failure
   return html`
     <div class="tuning">
-      ${pageHead("BASIC 调试", "TUNING")}
+      ${head}
       ${tabs("调试页面", TUNING_TABS, tab)}
       <div class="stack" id="tuning-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">${BODIES[tab](view)}</div>
       <div class="dock">
