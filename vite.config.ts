@@ -28,6 +28,8 @@ export default defineConfig({
     outDir: resolve("web/dist-corvane"),
     emptyOutDir: true,
     target: "chrome120",
+    // Every screen is loaded at the start, and a request for each one's few rules costs more than the rules do.
+    cssCodeSplit: false,
     rollupOptions: { input: ["index", "corvane", "video"].map(page => resolve(`src/shell/${page}.html`)) },
   },
 })

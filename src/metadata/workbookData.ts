@@ -54,7 +54,9 @@ type FileEntry = readonly [
 ]
 
 let state: WorkbookState = { phase: "loading" }
-let entries: ReadonlyMap<string, WorkbookEntry> = new Map()
+let file: ReadonlyMap<string, FileEntry> = new Map()
+/** Unpacked when first asked for: a vehicle has only a part of them, and the start should not wait for any. */
+const entries = new Map<string, WorkbookEntry>()
 let keysById: ReadonlyMap<string, readonly string[]> = new Map()
 let loading: Promise<void> | undefined
 const listeners = new ListenerSet<WorkbookState>()
@@ -80,6 +82,8 @@ export function watchWorkbook(listener: (state: WorkbookState) => void): () => v
 }
 
 export function workbookEntry(key: string): WorkbookEntry | undefined {
+  const written = file.get(key)
+  if (written && !entries.has(key)) entries.set(key, unpackEntry(key, written))
   return entries.get(key)
 }
 
@@ -90,14 +94,14 @@ export function workbookKeys(id: string): readonly string[] {
 
 /** Every key, in table order. */
 export function allWorkbookKeys(): Iterable<string> {
-  return entries.keys()
+  return file.keys()
 }
 
 async function load(read: () => Promise<string>): Promise<void> {
   enter({ phase: "loading" })
   try {
-    entries = parseWorkbook(await read())
-    keysById = indexById(entries.keys())
+    file = new Map(Object.entries<FileEntry>(JSON.parse(await read())))
+    keysById = indexById(file.keys())
     enter({ phase: "ready" })
   } catch (error) {
     enter({ phase: "failed", reason: error instanceof Error ? error.message : String(error) })
@@ -125,22 +129,13 @@ async function readShippedFile(): Promise<string> {
   return response.text()
 }
 
-function parseWorkbook(text: string): Map<string, WorkbookEntry> {
-  const parsed = new Map<string, WorkbookEntry>()
-  const file: Record<string, FileEntry> = JSON.parse(text)
-  for (const [key, [[row, copterRow], [copter, plane], ...written]] of Object.entries(file)) {
-    const cells = Object.fromEntries(
-      CELLS.map((column, index) => {
-        const cell = written[index] || ""
-        // "=SERVO1_FUNCTION" stands for the same column of that earlier entry.
-        return [column, cell.startsWith("=") ? (parsed.get(cell.slice(1))?.cells[column] ?? "") : cell]
-      }),
-    ) as WorkbookCells
-    const versions = { Copter: copter, Plane: plane }
-    parsed.set(
-      key,
-      copterRow === undefined ? { key, row, versions, cells } : { key, row, copterRow, versions, cells },
-    )
-  }
-  return parsed
+function unpackEntry(key: string, [[row, copterRow], [copter, plane], ...written]: FileEntry): WorkbookEntry {
+  const cells = {} as Record<keyof WorkbookCells, string>
+  CELLS.forEach((column, index) => {
+    const cell = written[index] || ""
+    // "=SERVO1_FUNCTION" stands for the same column of that earlier entry.
+    cells[column] = cell.startsWith("=") ? (workbookEntry(cell.slice(1))?.cells[column] ?? "") : cell
+  })
+  const versions = { Copter: copter, Plane: plane }
+  return copterRow === undefined ? { key, row, versions, cells } : { key, row, copterRow, versions, cells }
 }

@@ -9,7 +9,7 @@
 import { sameItems } from "../basics/records"
 import type { SnapshotSource } from "../contracts/pages"
 import { attributes, type Content, html, type Markup } from "./html"
-import { morphChildren } from "./patch"
+import { drawInIslands, morphChildren } from "./patch"
 
 export type LiveContents = Readonly<Record<string, Content>>
 
@@ -30,11 +30,13 @@ export function drawLiveParts(root: HTMLElement, contents: LiveContents): void {
   // All in one go: starting the parser costs more than a small part does.
   const template = document.createElement("template")
   template.innerHTML = changed.map(({ text }) => `<div>${text}</div>`).join("")
-  for (const [index, { part, text }] of changed.entries()) {
-    const next = template.content.children[index]
-    if (next) morphChildren(part, next)
-    drawn.set(part, text)
-  }
+  drawInIslands(root, () => {
+    for (const [index, { part, text }] of changed.entries()) {
+      const next = template.content.children[index]
+      if (next) morphChildren(part, next)
+      drawn.set(part, text)
+    }
+  })
 }
 
 /** For a source that has live values in its snapshot. `facts` names all else that the page shows, compared by identity. */

@@ -72,6 +72,14 @@ export function corvanePatchHTML(target: Element, markup: Markup | string): void
   drawing.touched = false
 }
 
+/** For drawing that stays inside the islands of a target: what stands around them need not be compared again. */
+export function drawInIslands(target: Element, draw: () => void): void {
+  const drawing = drawings.get(target)
+  if (drawing?.changes.takeRecords().length) drawing.touched = true
+  draw()
+  drawing?.changes.takeRecords()
+}
+
 function observe(target: Element): Drawing {
   document.addEventListener("compositionstart", noteComposition, true)
   document.addEventListener("compositionend", noteComposition, true)

@@ -11,7 +11,12 @@ export function textureLevels(count = TILE_SIZE * TILE_SIZE): Uint8Array {
     state = (Math.imul(state, 1664525) + 1013904223) >>> 0
     return state / 2 ** 32
   }
-  return Uint8Array.from({ length: count }, () => Math.round(9 + (random() + random() + random() - 1.5) * 5))
+  // Plain loops, here and below: the start waits for them, and callbacks take three times as long.
+  const levels = new Uint8Array(count)
+  for (let index = 0; index < count; index++) {
+    levels[index] = Math.round(9 + (random() + random() + random() - 1.5) * 5)
+  }
+  return levels
 }
 
 export function paintWorkspaceTexture(root = document.documentElement): void {
@@ -21,11 +26,13 @@ export function paintWorkspaceTexture(root = document.documentElement): void {
   if (!pen) return
   const pixels = pen.createImageData(TILE_SIZE, TILE_SIZE)
   const { data } = pixels
-  textureLevels().forEach((level, index) => {
+  const levels = textureLevels()
+  for (let index = 0; index < levels.length; index++) {
+    const level = levels[index] ?? 0
     data[index * 4] = data[index * 4 + 1] = level
     data[index * 4 + 2] = Math.max(0, level - 1)
     data[index * 4 + 3] = 255
-  })
+  }
   pen.putImageData(pixels, 0, 0)
   root.style.setProperty("--workspace-texture", `url("${canvas.toDataURL("image/png")}")`)
 }

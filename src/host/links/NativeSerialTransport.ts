@@ -1,12 +1,15 @@
 // A serial port of this machine: a flight controller on USB, a telemetry radio, a built-in port.
-import { SerialPort } from "serialport"
+import type { SerialPort } from "serialport"
 import type { NativeSerialPortInfo } from "../../contracts/desktop"
 import { NativeTransport } from "./NativeTransport"
 
 export type SerialOptions = { readonly path: string; readonly baudRate: number }
 
 /** Makes a port that is not open yet. */
-export type SerialPortFactory = (options: SerialOptions) => SerialPort
+export type SerialPortFactory = (options: SerialOptions) => SerialPort | Promise<SerialPort>
+
+/** Loaded when it is first needed, so that the window does not wait for it. */
+const serialLibrary = async () => (await import("serialport")).SerialPort
 
 export class NativeSerialTransport extends NativeTransport {
   protected override readonly unknownFailure = "Unknown native serial error."
@@ -17,8 +20,8 @@ export class NativeSerialTransport extends NativeTransport {
   constructor(
     id: string,
     options: SerialOptions,
-    createPort: SerialPortFactory = ({ path, baudRate }) =>
-      new SerialPort({ path, baudRate, autoOpen: false }),
+    createPort: SerialPortFactory = async ({ path, baudRate }) =>
+      new (await serialLibrary())({ path, baudRate, autoOpen: false }),
   ) {
     super("native-serial", id)
     this.#options = options
@@ -26,7 +29,8 @@ export class NativeSerialTransport extends NativeTransport {
   }
 
   static async listPorts(): Promise<readonly NativeSerialPortInfo[]> {
-    return (await SerialPort.list()).map(portInfo)
+    const library = await serialLibrary()
+    return (await library.list()).map(portInfo)
   }
 
   send(bytes: Uint8Array): Promise<void> {
@@ -43,7 +47,7 @@ export class NativeSerialTransport extends NativeTransport {
   }
 
   protected async doConnect(givenUp: AbortSignal): Promise<void> {
-    const port = this.#createPort(this.#options)
+    const port = await this.#createPort(this.#options)
     await new Promise<void>((resolve, reject) => {
       port.open(failure => (failure ? reject(failure) : resolve()))
     })

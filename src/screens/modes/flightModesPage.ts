@@ -6,6 +6,7 @@ import {
   type Attributes,
   attributes,
   blockedLine,
+  type Choice,
   type Content,
   card,
   channelBar,
@@ -177,7 +178,12 @@ function functionCard(page: Page): Markup {
     .filter(row => page.expert || !row.axis)
     .map(row => ({ key: String(row.number), cells: functionCells(page, row) }))
   return card(
-    { title: "通道功能与实时输入", icon: "activity", aside: "单位：μs", className: "modes-functions flush" },
+    {
+      title: "通道功能与实时输入",
+      icon: "activity",
+      aside: "单位：μs",
+      className: "modes-functions flush many-lists",
+    },
     dataTable("通道功能与实时输入", columns, rows, "等待遥控输入"),
   )
 }
@@ -205,7 +211,7 @@ function parameterList(
   page: Page,
   { id, value, meta }: FlightModeField,
   text: (choice: ParameterOption) => string,
-  { more, option }: { readonly more?: Attributes; readonly option?: (value: number) => Attributes } = {},
+  { more, option }: { readonly more?: Attributes; readonly option?: (value: number) => Partial<Choice> } = {},
 ): Markup {
   const controlId = `modes-${id}`
   const shown = shownValue(page, controlId) ?? value
@@ -217,12 +223,12 @@ function parameterList(
     disabled: page.isLocked || value === undefined || !meta,
     ...more,
   }
-  return html`<select class="control"${attributes(own)}>${[
-    isUnlisted && html`<option value="${shown}" selected>当前值 ${shown}（未收录）</option>`,
-    html`<option value="" disabled${attributes({ selected: shown === undefined })}>未提供</option>`,
-    choices.map(
-      choice =>
-        html`<option${attributes({ value: choice.value, selected: choice.value === shown, ...option?.(choice.value) })}>${text(choice)}</option>`,
-    ),
-  ]}</select>`
+  return selectField(
+    [
+      ...(isUnlisted ? [{ value: shown, label: `当前值 ${shown}（未收录）` }] : []),
+      { value: "", label: "未提供", disabled: true },
+      ...choices.map(choice => ({ value: choice.value, label: text(choice), ...option?.(choice.value) })),
+    ],
+    { ...own, value: shown ?? "" },
+  )
 }

@@ -47,7 +47,7 @@ export function servosPage(servos: ServoConfigurationSnapshot, failure: string):
       <p class="hint" role="status">${[servos.timerGroups.note, servos.timerStatus].filter(Boolean).join(" ")}</p>
     </div>
     ${servos.rebootRequired && rebootLine("功能分配已修改，请重启飞控使其生效。")}
-    <div class="servos card table" tabindex="0" role="region" aria-label="舵机输出"><table>
+    <div class="servos card table many-lists" tabindex="0" role="region" aria-label="舵机输出"><table>
       <thead><tr>${COLUMNS.map(title => html`<th scope="col">${title}</th>`)}</tr></thead>
       ${tableBody(servos)}
     </table></div>

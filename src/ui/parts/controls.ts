@@ -1,6 +1,14 @@
 // Everything that can be pressed, ticked, chosen or typed into. Options that a part doesn't know become
 // attributes of its control: ids, data attributes, names for screen readers, `disabled`.
-import { type Attributes, attributes, type Content, html, type Markup } from "../html"
+import {
+  type Attributes,
+  attributes,
+  type Content,
+  escapeHtml,
+  html,
+  type Markup,
+  trustedMarkup,
+} from "../html"
 import { type IconName, icon } from "../icons"
 
 export type ButtonOptions = Attributes & {
@@ -37,6 +45,7 @@ export type Choice = {
   readonly value: string | number
   readonly label: string
   readonly disabled?: boolean
+  readonly hidden?: boolean
 }
 
 export type SelectOptions = Attributes & { readonly value?: string | number }
@@ -44,10 +53,14 @@ export type SelectOptions = Attributes & { readonly value?: string | number }
 /** The page gives every such list a popup with a search field. */
 export function selectField(choices: readonly Choice[], options: SelectOptions = {}): Markup {
   const { value: chosen, ...more } = options
-  return html`<select class="control"${attributes(more)}>${choices.map(
-    ({ value, label, disabled = false }) =>
-      html`<option${attributes({ value, disabled, selected: String(value) === String(chosen) })}>${label}</option>`,
-  )}</select>`
+  // A page may hold thousands of these, so they are put together without a record and a list for each.
+  let list = ""
+  for (const { value, label, disabled, hidden } of choices) {
+    const selected = String(value) === String(chosen)
+    const state = `${disabled ? " disabled" : ""}${hidden ? " hidden" : ""}${selected ? " selected" : ""}`
+    list += `<option value="${escapeHtml(value)}"${state}>${escapeHtml(label)}</option>`
+  }
+  return html`<select class="control"${attributes(more)}>${trustedMarkup(list)}</select>`
 }
 
 export function checkBox(label: Content, options: Attributes = {}): Markup {
