@@ -25,7 +25,8 @@ export const VIDEO_HEIGHTS: Range = { min: 120, max: 2160 }
 const PLACES: Range = { min: 0, max: 16_384 }
 export const MAX_STREAM_NAME_LENGTH = 80
 export const MAX_RTSP_LENGTH = 2048
-/** Overlays that were never moved lie this far apart. */
+/** Overlays that were never moved begin here, and lie this far apart. */
+const FIRST_PLACE = { x: 250, y: 80 }
 const CASCADE_PX = 28
 
 /** `index` is its place in the list. */
@@ -39,11 +40,17 @@ export function normalizeVideoStreamConfig(record: unknown, index: number): Vide
     overview: given.overview === true,
     width: Math.round(within(given.width ?? 480, VIDEO_WIDTHS)),
     height: Math.round(within(given.height ?? 300, VIDEO_HEIGHTS)),
-    x: within(given.x ?? 250 + CASCADE_PX * index, PLACES),
-    y: within(given.y ?? 80 + CASCADE_PX * index, PLACES),
+    x: within(given.x ?? FIRST_PLACE.x + CASCADE_PX * index, PLACES),
+    y: within(given.y ?? FIRST_PLACE.y + CASCADE_PX * index, PLACES),
     overlayWidth: Math.round(within(given.overlayWidth ?? 320, VIDEO_WIDTHS)),
     overlayHeight: Math.round(within(given.overlayHeight ?? 210, VIDEO_HEIGHTS)),
   }
+}
+
+/** How far down the cascade an overlay lies that was never moved. Nothing for any other. */
+export function cascadeOffset({ x, y }: VideoStreamConfig): number | undefined {
+  const offset = x - FIRST_PLACE.x
+  return offset >= 0 && offset % CASCADE_PX === 0 && y - FIRST_PLACE.y === offset ? offset : undefined
 }
 
 /** What is no finite number becomes the lower end. */

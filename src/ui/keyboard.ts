@@ -4,6 +4,14 @@
 const ACROSS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
 const DOWN: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
 
+/** For whatever the mouse can drag. */
+export const ARROW_STEPS: Readonly<Record<string, readonly [right: number, down: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
 export function installKeyboard(): void {
   document.addEventListener("keydown", event => {
     const from =

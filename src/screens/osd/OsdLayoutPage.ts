@@ -2,6 +2,7 @@
 import "./osd.css"
 import type { PageView } from "../../contracts/pages"
 import { confirmPlan } from "../../editing/askInSession"
+import { ARROW_STEPS } from "../../ui/keyboard"
 import {
   changeText,
   createScreen,
@@ -12,7 +13,7 @@ import {
   type ScreenEvents,
 } from "../../ui/kit"
 import type { OsdConfigurationController } from "./OsdConfigurationController"
-import { ARROW_STEPS, GlyphDrag, type Move, moveBy } from "./view/GlyphDrag"
+import { GlyphDrag, type Move, moveBy } from "./view/GlyphDrag"
 import { paintGlyphs } from "./view/glyphPainter"
 import { renderOsdPage } from "./view/osdPage"
 import { type OsdChoices, type ShownScreen, shownScreen } from "./view/shownScreen"

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
-import { page } from "vitest/browser"
+import { page, userEvent } from "vitest/browser"
 import { normalizeVideoStreamConfig } from "../../basics/videoStreamConfig"
 import { saveVideoRelaySettings, validateRelayUrl } from "./relayAccess"
 import { createVideoPlayer } from "./VideoPlayer"
@@ -153,4 +153,16 @@ test("overlays show the marked streams within their area, and stop with it", asy
   expect(root.querySelector("section")?.offsetLeft).toBe(680)
   end()
   expect([sockets[0]?.isClosed, root.children.length]).toEqual([true, 0])
+})
+
+test("an overlay that was never moved leaves the HUD's corner free, and the arrow keys move it", async () => {
+  localStorage.setItem(KEY, JSON.stringify([{ ...STREAM, enabled: false, overview: true }]))
+  root.style.cssText = "position:relative;width:1000px;height:700px"
+  const store = new VideoStreamStore(undefined)
+  const end = showVideoOverlays(root, store)
+  await expect.poll(() => root.querySelector("section")?.offsetTop).toBe(258)
+  root.querySelector("header")?.focus()
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowDown}")
+  expect(store.listVideoStreams()).toMatchObject([{ x: 40, y: 274 }])
+  end()
 })

@@ -1,13 +1,24 @@
 // The streams that the user has marked for the flight overview, floating over its map. Each can be dragged aside by
-// its title, and stays where it was put.
+// its title, or moved by the arrow keys, and stays where it was put.
 import "./video.css"
-import { VIDEO_HEIGHTS, VIDEO_WIDTHS, type VideoStreamConfig, within } from "../../basics/videoStreamConfig"
+import {
+  cascadeOffset,
+  VIDEO_HEIGHTS,
+  VIDEO_WIDTHS,
+  type VideoStreamConfig,
+  within,
+} from "../../basics/videoStreamConfig"
+import { ARROW_STEPS } from "../../ui/keyboard"
 import { corvanePatchHTML, html, icon, type Markup } from "../../ui/kit"
 import { playerPlace, VideoPlayers } from "./VideoPlayers"
 import type { VideoStreamStore } from "./VideoStreamStore"
 
 type Size = { readonly width: number; readonly height: number }
 type Rectangle = Size & { readonly x: number; readonly y: number }
+
+/** Where an overlay is shown until the user moves it: its stored place would hide the HUD's altitude. */
+const BELOW_HUD = { x: 8, y: 258 }
+const KEY_STEP_PX = 16
 
 /** Makes it fit, and keeps all of it in view. */
 export function placeVideoOverlay(rectangle: Rectangle, viewport: Size): Rectangle {
@@ -27,6 +38,7 @@ export function showVideoOverlays(layer: HTMLElement, store: VideoStreamStore): 
     players.fill(layer)
   }
   layer.onpointerdown = event => beginDrag(layer, store, event)
+  layer.onkeydown = event => moveByKey(layer, store, event)
   const unsubscribe = store.subscribeVideoStreams(draw)
   // Also tells the first size.
   const sizes = new ResizeObserver(draw)
@@ -36,14 +48,19 @@ export function showVideoOverlays(layer: HTMLElement, store: VideoStreamStore): 
     unsubscribe()
     players.close()
     layer.onpointerdown = null
+    layer.onkeydown = null
     layer.replaceChildren()
   }
 }
 
-function placeIn(layer: HTMLElement, { x, y, overlayWidth, overlayHeight }: VideoStreamConfig): Rectangle {
-  const viewport = { width: layer.clientWidth, height: layer.clientHeight }
-  return placeVideoOverlay({ x, y, width: overlayWidth, height: overlayHeight }, viewport)
+function placeIn(layer: HTMLElement, stream: VideoStreamConfig): Rectangle {
+  const offset = cascadeOffset(stream)
+  const { x, y } = offset === undefined ? stream : { x: BELOW_HUD.x + offset, y: BELOW_HUD.y + offset }
+  return fitInto(layer, { x, y, width: stream.overlayWidth, height: stream.overlayHeight })
 }
+
+const fitInto = (layer: HTMLElement, rectangle: Rectangle): Rectangle =>
+  placeVideoOverlay(rectangle, { width: layer.clientWidth, height: layer.clientHeight })
 
 const styleOf = ({ x, y, width, height }: Rectangle): string =>
   `left:${x}px;top:${y}px;width:${width}px;height:${height}px`
@@ -51,7 +68,7 @@ const styleOf = ({ x, y, width, height }: Rectangle): string =>
 function overlay(stream: VideoStreamConfig, place: Rectangle): Markup {
   return html`
     <section class="video-overlay" data-row="${stream.id}" aria-label="${stream.name}" style="${styleOf(place)}">
-      <header>${icon("video")}<span class="video-overlay-name">${stream.name}</span></header>
+      <header tabindex="0">${icon("video")}<span class="video-overlay-name">${stream.name}</span></header>
       <div class="video-picture">${playerPlace(stream)}</div>
     </section>`
 }
@@ -65,8 +82,8 @@ function beginDrag(layer: HTMLElement, store: VideoStreamStore, down: PointerEve
   let place = from
   title.setPointerCapture(down.pointerId)
   title.onpointermove = ({ clientX, clientY }) => {
-    place = placeIn(layer, {
-      ...stream,
+    place = fitInto(layer, {
+      ...from,
       x: from.x + clientX - down.clientX,
       y: from.y + clientY - down.clientY,
     })
@@ -80,4 +97,20 @@ function beginDrag(layer: HTMLElement, store: VideoStreamStore, down: PointerEve
     },
     { once: true },
   )
+}
+
+function moveByKey(layer: HTMLElement, store: VideoStreamStore, event: KeyboardEvent): void {
+  const title = event.target instanceof Element ? event.target.closest("header") : null
+  const stream = store.findVideoStream(title?.parentElement?.dataset.row)
+  const step = ARROW_STEPS[event.key]
+  // Steering the vehicle by keys comes first.
+  if (!stream || !step || event.defaultPrevented) return
+  event.preventDefault()
+  const from = placeIn(layer, stream)
+  const { x, y } = fitInto(layer, {
+    ...from,
+    x: from.x + step[0] * KEY_STEP_PX,
+    y: from.y + step[1] * KEY_STEP_PX,
+  })
+  store.updateVideoStream(stream.id, { x, y })
 }

@@ -6,13 +6,6 @@ import type { ShownScreen } from "./shownScreen"
 
 export type Move = { readonly screen: number; readonly id: string; readonly x: number; readonly y: number }
 
-export const ARROW_STEPS: Readonly<Record<string, readonly [columns: number, rows: number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-}
-
 /** Stops at the grid's edge and the parameter's limits. Nothing when the element stays where it is. */
 export function moveBy(shown: ShownScreen, id: string, columns: number, rows: number): Move | undefined {
   const { x, y } = shown.elements.find(element => element.id === id) ?? {}
