@@ -165,6 +165,12 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       if (reading.getSnapshot().busy) reading.cancel()
       else void reading.read(true)
     })
+    statusBar.addEventListener("keydown", ({ key, target }) => {
+      const drawer = key === "Escape" && target instanceof Element ? target.closest("details") : null
+      if (!drawer) return
+      drawer.open = false
+      drawer.querySelector("summary")?.focus()
+    })
     statusBar.addEventListener(
       "toggle",
       event => {

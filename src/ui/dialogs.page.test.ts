@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser"
 import type { RangeConfirmationRequest } from "../contracts/reference"
 import { describeParameterWrite } from "./confirmParameterWrite"
 import { dialogs } from "./dialogs"
+import { corvanePatchHTML } from "./patch"
 
 const open = () => document.querySelector("dialog")
 const press = (text: string) => {
@@ -33,6 +34,26 @@ test.each([
   expect(open()).toBeNull()
   expect(document.activeElement?.id).toBe("before")
 })
+
+test.each(["before", "after"])(
+  "a field that is locked %s its question opens gets the focus back",
+  async when => {
+    const root = document.body.appendChild(document.createElement("div"))
+    const draw = (state: string) => corvanePatchHTML(root, `<input id="field" ${state}>`)
+    draw("")
+    root.querySelector("input")?.focus()
+    if (when === "before") {
+      draw("disabled")
+      await expect.poll(() => document.activeElement).toBe(document.body)
+    }
+    const answer = dialogs.confirm("1")
+    draw("disabled title=busy")
+    await userEvent.keyboard("{Escape}")
+    await answer
+    draw("")
+    expect(document.activeElement?.id).toBe("field")
+  },
+)
 
 test("a second question is answered with no, and the first stays", async () => {
   const first = dialogs.confirm("1")

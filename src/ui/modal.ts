@@ -1,5 +1,6 @@
 // Modal dialogs. Each is made when it is needed and removed when it closes, and the focus goes back to where
 // it was. Whatever closes a dialog, its owner hears of it exactly once.
+import { focusOwner, returnFocus } from "./focus"
 import { html, type Markup } from "./html"
 import { icon } from "./icons"
 
@@ -29,7 +30,7 @@ export type Modal = {
 let count = 0
 
 export function openModal(options: ModalOptions): Modal {
-  const before = document.activeElement
+  const before = focusOwner()
   const dialog = document.createElement("dialog")
   const id = options.id ?? `modal-${++count}`
   dialog.id = id
@@ -44,7 +45,7 @@ export function openModal(options: ModalOptions): Modal {
     closed = true
     dialog.close()
     dialog.remove()
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true })
+    if (before) returnFocus(before)
     options.onClosed?.()
   }
   dialog.addEventListener("cancel", event => {

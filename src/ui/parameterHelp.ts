@@ -208,10 +208,10 @@ function listen(display: HelpDisplay, popover: HTMLElement): void {
     if (button) display.show(button)
     else if (!isInside(event.target)) display.hide()
   })
+  document.addEventListener("keyup", event => event.key === "Tab" && closeMenusBeside(event.target))
+  document.addEventListener("toggle", revealMenu, true)
   document.addEventListener("click", event => {
-    for (const menu of openMenus()) {
-      if (!(event.target instanceof Node && menu.contains(event.target))) menu.open = false
-    }
+    closeMenusBeside(event.target)
     const button = buttonAt(event)
     if (button) {
       event.preventDefault()
@@ -234,6 +234,18 @@ function listen(display: HelpDisplay, popover: HTMLElement): void {
     },
     true,
   )
+}
+
+function closeMenusBeside(target: EventTarget | null): void {
+  for (const menu of openMenus()) {
+    if (!(target instanceof Node && menu.contains(target))) menu.open = false
+  }
+}
+
+/** A menu that opens near the lower edge would be cut off. */
+function revealMenu({ target }: Event): void {
+  if (target instanceof Element && target.matches(OPEN_MENUS))
+    target.querySelector("summary + *")?.scrollIntoView({ block: "nearest" })
 }
 
 const openMenus = (): NodeListOf<HTMLDetailsElement> => document.querySelectorAll(OPEN_MENUS)

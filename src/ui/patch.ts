@@ -5,6 +5,7 @@
 // Two attributes mark what the markup doesn't own:
 //   data-island   a map, a canvas, a 3D view: the element is left as it is once it stands there
 //   data-guest    an element that somebody else has put here, such as an open popup: it is passed over
+import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
 
@@ -48,9 +49,6 @@ const drawings = new WeakMap<Element, Drawing>()
 
 /** Takes text from an input method, which must not be disturbed until the text is complete. */
 let composing: EventTarget | null = null
-
-/** Per root, the element that lost the focus by becoming disabled. It gets it back when it is enabled. */
-const waitingForFocus = new WeakMap<Element, HTMLElement>()
 
 export function corvanePatchHTML(target: Element, markup: Markup | string): void {
   const text = String(markup)
@@ -101,23 +99,7 @@ const noteComposition = (event: CompositionEvent): void => {
 
 export function morphPreservingFocus(root: Element, fragment: DocumentFragment): void {
   const focused = document.activeElement
-  const candidate =
-    focused instanceof HTMLElement && focused !== root && root.contains(focused)
-      ? focused
-      : waitingForFocus.get(root)
-  waitingForFocus.delete(root)
-  morphChildren(root, fragment, focused)
-  if (!candidate || !root.contains(candidate)) return
-  if (!candidate.matches(":disabled")) {
-    if (nothingHasFocus()) candidate.focus({ preventScroll: true })
-  } else if (nothingHasFocus() || document.activeElement === candidate) {
-    // The browser takes the focus from a disabled element a little later.
-    waitingForFocus.set(root, candidate)
-  }
-}
-
-function nothingHasFocus(): boolean {
-  return document.activeElement === null || document.activeElement === document.body
+  keepFocus(root, () => morphChildren(root, fragment, focused))
 }
 
 export function morphNodeKey(node: Node): string {

@@ -1,7 +1,7 @@
 // Walks through every page and tab, for the faults that no single screen's test looks for.
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { NAVIGATION } from "../../src/shell/navigation/table"
-import { pageFaults, watchResources } from "./pageFaults"
+import { pageFaults, tabFaults, watchResources } from "./pageFaults"
 import { type Application, startApplication } from "./startApplication"
 import { connectSimulated, switchExpertMode } from "./user"
 
@@ -76,7 +76,7 @@ test("every page is whole, with a copter and without, and a hundred page changes
   await connectSimulated(app.page)
   await expect.poll(offeredPages).toEqual(NAVIGATION.map(({ id }) => id))
   expect(await faultsOfAllPages()).toEqual([])
-  await walk()
+  await walk(async place => expect(await tabFaults(app.page), place).toEqual([]))
   await walk()
 
   await disconnect()

@@ -124,6 +124,7 @@ test("outputs stand with their timers, show all 32 pulses, and keep what is type
 
 test.each<[string, () => Promise<unknown>]>([
   ["the stop", () => press("停止")],
+  ["Space, with no move of the focus,", () => app.page.keyboard.press("Space")],
   ["taking back the word about the propellers", () => propellers().uncheck()],
   ["leaving the screen", () => openPage(app.page, "舵机")],
   ["disconnecting", () => press("断开连接")],

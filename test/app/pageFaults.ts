@@ -56,6 +56,34 @@ function findFaults(): string[] {
   return [...faults]
 }
 
+/** Presses Tab a few times from the top of the page. Each stop must be a new one, and show that it has the focus. */
+export async function tabFaults(page: Page): Promise<string[]> {
+  const faults: string[] = []
+  const stops = await page.evaluateHandle(() => new Set<Element>())
+  await page.locator("main").focus()
+  for (let presses = 0; presses < 6; presses++) {
+    await page.keyboard.press("Tab")
+    const fault = await stops.evaluate(judgeStop)
+    if (fault === undefined) break
+    if (fault) faults.push(fault)
+  }
+  await stops.dispose()
+  return faults
+}
+
+/** Nothing beyond the page's last control. */
+function judgeStop(earlier: Set<Element>): string | undefined {
+  const stop = document.querySelector("main :focus")
+  if (!stop) return undefined
+  const name = `${stop.localName}#${stop.id}.${stop.className}`
+  if (earlier.has(stop)) return `Tab is caught: ${name}`
+  earlier.add(stop)
+  // A tab shows it by its background, and a file field by the button around it.
+  const { outlineStyle, boxShadow } = getComputedStyle(stop)
+  const isShown = outlineStyle !== "none" || boxShadow !== "none" || stop.matches(".tab, [type=file]")
+  return isShown ? "" : `focus not shown: ${name}`
+}
+
 export type Running = Readonly<Record<"timers" | "observers" | "workers" | "contexts3d", number>>
 
 /** From now on, counts what pages start and must end again. */

@@ -27,7 +27,7 @@ const COLUMNS = [
   { title: "名称" },
   { title: "类型", width: "150px" },
   { title: "大小", kind: "number", width: "120px" },
-  { title: "操作", width: "230px" },
+  { title: "操作", kind: "number", width: "190px" },
 ] as const
 
 export function filesPage(state: FileManagerState, pageError: string): Markup {

@@ -1,5 +1,6 @@
 // Spinning motors by hand, and the measurement of the idle throttle, which takes the same place. Start and stop
-// stand first in both, in places of fixed size: nothing that happens during a test moves the stop.
+// stand first in both, in places of fixed size: nothing that happens during a test moves the stop. It also takes
+// the focus from the start, so that the key that began a test ends it.
 import { parseValueText } from "../../../parameters/values"
 import {
   attributes,
@@ -32,6 +33,7 @@ function stopButton(label: string, { mayBeTurning }: MotorMixingSnapshot): Marku
     id: "motor-stop",
     icon: "stop",
     "data-turning": mayBeTurning,
+    "data-takes-focus": true,
     disabled: !mayBeTurning,
   })
 }

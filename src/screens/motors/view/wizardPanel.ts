@@ -32,7 +32,7 @@ export function wizardPanel(motors: MotorMixingSnapshot): Markup {
     <div class="motor-wizard" data-running>
       <div class="actions">
         <h3>${wizard.pass === "order" ? "检查顺序" : "检查转向"}</h3><span>${!isDone && place}</span>
-        ${button("退出", { id: "wizard-quit", look: wizard.phase === "spinning" ? "warning" : "plain" })}
+        ${button("退出", { id: "wizard-quit", "data-takes-focus": true, look: wizard.phase === "spinning" ? "warning" : "plain" })}
       </div>
       <p role="status">${phaseText(wizard)}</p>
       <div class="actions">${

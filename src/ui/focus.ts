@@ -1,0 +1,38 @@
+// Keeps the keyboard's place. The browser takes the focus from a control that is disabled, as every field is while
+// it is written, and never gives it back. Here such a control waits for it.
+//
+// A control marked data-takes-focus comes first: it gets the focus of whatever is disabled or removed on its screen.
+// That is for the button that stops what the lost one has started.
+
+/** Held weakly: its page may be left before it is enabled again. */
+let waiting: WeakRef<HTMLElement> | undefined
+
+const nothingHasFocus = (): boolean =>
+  document.activeElement === null || document.activeElement === document.body
+
+/** What has the focus, or waits for it. */
+export function focusOwner(): HTMLElement | undefined {
+  if (nothingHasFocus()) return waiting?.deref()
+  waiting = undefined
+  return document.activeElement instanceof HTMLElement ? document.activeElement : undefined
+}
+
+/** Now, or after the drawing that enables it. */
+export function returnFocus(before: HTMLElement): void {
+  // A menu may have closed meanwhile.
+  const owner = before.closest("details:not([open])")?.querySelector("summary") ?? before
+  // Also while it has the focus: the browser takes it from a disabled element a little later.
+  waiting = owner.matches(":disabled") ? new WeakRef(owner) : undefined
+  owner.focus({ preventScroll: true })
+}
+
+/** Runs a drawing into `root`, after which the focus is where it was. */
+export function keepFocus(root: Element, draw: () => void): void {
+  const owner = focusOwner()
+  const isInside = owner !== undefined && owner !== root && root.contains(owner)
+  draw()
+  if (!isInside || !(nothingHasFocus() || document.activeElement === owner)) return
+  const isLost = !owner.isConnected || owner.matches(":disabled")
+  const heir = isLost ? root.querySelector<HTMLElement>("[data-takes-focus]:enabled") : null
+  returnFocus(heir ?? owner)
+}
