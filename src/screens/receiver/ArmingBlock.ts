@@ -1,9 +1,13 @@
 // Keeps the vehicle from arming while a wizard has the user move the sticks: yaw held right with the throttle down
 // is its arming gesture, and any switch may be its arming switch. A vehicle that is told of a radio calibration
 // refuses to arm until it is told of its end, or restarts.
+
 import { Turns } from "../../basics/Turns"
+import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { validPwm } from "../../editing/receiverInput"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import type { ReceiverValues } from "./receiverRules"
 
 export type CommandingRuntime = Pick<ArduPilotRuntime, "sendCommand">
 
@@ -19,6 +23,10 @@ export class ArmingBlock {
   /** From the moment at which it is asked for until its end is answered: an answer can be lost, too. */
   #mayHold = false
   #lifting: Promise<number | undefined> | undefined
+
+  get mayHold(): boolean {
+    return this.#mayHold
+  }
 
   /** Whether the vehicle has confirmed it. */
   async engage(runtime: CommandingRuntime): Promise<boolean> {
@@ -43,6 +51,18 @@ export class ArmingBlock {
     }
     return !this.#mayHold
   }
+}
+
+/** A rover arms by its steering. */
+export const armingChannel = (vehicle: RuntimeSnapshot | undefined, values: ReceiverValues): number =>
+  values.get(vehicle?.vehicle?.vehicle === "ArduRover" ? "RCMAP_ROLL" : "RCMAP_YAW") ?? 0
+
+/** More than half way to the right, as the vehicle reads it. A frame of any age counts: nothing newer is known. */
+export function isHeldToArm(vehicle: RuntimeSnapshot, channel: number, values: ReceiverValues): boolean {
+  const setting = (name: string) => values.get(`RC${channel}_${name}`)
+  const pwm = validPwm(vehicle.liveVerification.rcInput.channels, channel)
+  const [trim, end] = [setting("TRIM"), setting(setting("REVERSED") ? "MIN" : "MAX")]
+  return pwm !== undefined && trim !== undefined && end !== undefined && (pwm - trim) / (end - trim) > 0.5
 }
 
 /** The vehicle's result, or nothing when it gives none. */

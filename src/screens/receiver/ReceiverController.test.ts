@@ -36,6 +36,7 @@ async function sweep({ controller, finish, hold }: Bench, pitch = [1010, 1990]) 
   await finish(controller.startCalibration(), 10_500)
   await hold({ 1: 1010, 2: pitch[0] ?? 0, 4: 1010 })
   await hold({ 1: 1990, 2: pitch[1] ?? 0, 3: 1990, 4: 1990 })
+  await hold({ 4: 1500 })
 }
 
 describe("the mapping wizard", () => {
@@ -179,6 +180,25 @@ describe("the arming block", () => {
     await bench.clock.passAsync(3500)
     expect(bench.controller.getSnapshot()).toMatchObject({ wizard: undefined, busy: false })
     expect(orders(bench)).toBe("10")
+  })
+
+  test.each<[string, number, Record<string, number>, (bench: Bench) => unknown]>([
+    ["a change from elsewhere", 2000, {}, ({ runtime }) => runtime.setParameter("RC9_DZ", 5)],
+    ["the last frame", 2000, {}, ({ vehicle }) => vehicle.stream("RC_CHANNELS", 0)],
+    ["a cancel, on a reversed channel", 1000, { RC4_REVERSED: 1 }, ({ controller }) => controller.cancel()],
+  ])("outlasts an arming gesture that is held through %s", async (_name, pwm, parameters, end) => {
+    const bench = await meet(parameters)
+    const { controller, transmitter, hold } = bench
+    const told = () => controller.getSnapshot().error || controller.getSnapshot().note
+    await bench.finish(controller.startMapping())
+    await hold({ 4: pwm })
+    await Promise.all([end(bench), bench.clock.passAsync(4000, 10)])
+    expect([controller.getSnapshot().wizard, transmitter.refusesToArm]).toEqual([undefined, true])
+    expect(told()).toContain("回中后才恢复解锁")
+    bench.vehicle.stream("RC_CHANNELS", 50)
+    await hold({ 4: 1500 })
+    expect(transmitter.refusesToArm).toBe(false)
+    expect(told()).not.toContain("回中")
   })
 
   test("is not lifted by a repeat that was meant for the wizard before", async () => {

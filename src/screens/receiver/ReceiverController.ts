@@ -33,7 +33,7 @@ import {
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable, parametersById, referenceRelease } from "../../editing/vehicleFacts"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { ArmingBlock } from "./ArmingBlock"
+import { ArmingBlock, armingChannel, isHeldToArm } from "./ArmingBlock"
 import {
   beginCapture,
   calibrationResult,
@@ -78,14 +78,17 @@ type State = EditingState & {
   readonly wizard: ReceiverWizard | undefined
   readonly plan: readonly ReceiverWriteItem[]
   readonly trimWarning: string
+  /** A wizard has ended in the midst of the arming gesture. Without the block, the motors would start. */
+  readonly awaitsRelease: boolean
 }
 
 const NO_WIZARD = { opening: false, wizard: undefined, plan: [], trimWarning: "" }
-const FRESH_STATE: State = { ...AT_REST, ...NO_WIZARD }
+const FRESH_STATE: State = { ...AT_REST, ...NO_WIZARD, awaitsRelease: false }
 const WIZARD_PERIOD_MS = 100
 const LEAST_CHANNELS = 4
 const WRITE_INTERRUPTED = "连接中断，后续写入已停止，请重新读取飞控参数。"
 const CAPTURE_STOPPED = " 本次采集已停止。"
+const RELEASE_STICK = " 摇杆仍在解锁位置，回中后才恢复解锁。"
 
 const READY: Guard = [
   [isVehicleThere, "请先连接飞控。"],
@@ -117,6 +120,8 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   )
   #heard: RuntimeSnapshot | undefined
   #baselineParameters = ""
+  /** As the last wizard found it: a new mapping counts only after a restart. */
+  #armingChannel = 0
   /** The receipt time of the frame that the wizard has seen last. */
   #lastFrame: number | undefined
 
@@ -203,7 +208,8 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   // ---- Following the vehicle
 
   protected describe(vehicle: RuntimeSnapshot | undefined): ReceiverSnapshot {
-    const { busy, opening, error, note, progress, wizard, plan, trimWarning } = this.state
+    const { busy, opening, error, note, progress, wizard, plan, trimWarning, awaitsRelease } = this.state
+    const reminder = awaitsRelease ? RELEASE_STICK : ""
     const channels = this.#channels(vehicle)
     const rows = this.#rows(vehicle, vehicle?.liveVerification.rcInput.channelCount ?? 0)
     return {
@@ -211,8 +217,8 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
       session: this.session,
       blocked: guardText(READY, vehicle),
       busy: busy || opening,
-      error,
-      note,
+      error: error && error + reminder,
+      note: (note + reminder).trim(),
       progress,
       fresh: this.#isFresh(vehicle),
       receiverLost: isReceiverLost(vehicle),
@@ -243,8 +249,9 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   protected override observe(vehicle: RuntimeSnapshot): void {
     const isBack = isVehicleThere(vehicle) && !isVehicleThere(this.#heard)
     this.#heard = vehicle
-    // It was out of reach when a wizard ended.
-    if (isBack && !this.state.wizard && !this.state.opening) void this.#liftArmingBlock()
+    const { wizard, opening, awaitsRelease } = this.state
+    // It was out of reach when a wizard ended, or its stick was held.
+    if ((isBack || awaitsRelease) && !wizard && !opening) void this.#liftArmingBlock()
     this.#followWizard(vehicle)
   }
 
@@ -272,9 +279,16 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   // ---- The life of a wizard
 
   async #openWizard(begin: () => ReceiverWizard): Promise<void> {
-    const { runtime } = this.pass(READY)
+    const { runtime, vehicle: before } = this.pass(READY)
     const isCurrent = this.joinTurn()
-    this.update({ opening: true, error: "", note: "", progress: "正在请求飞控暂停解锁…" })
+    this.#armingChannel = armingChannel(before, this.#values(before))
+    this.update({
+      opening: true,
+      awaitsRelease: false,
+      error: "",
+      note: "",
+      progress: "正在请求飞控暂停解锁…",
+    })
     const isBlocked = await this.#armingBlock.engage(runtime)
     if (!isCurrent()) return
     const { vehicle } = this
@@ -340,8 +354,13 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   }
 
   async #liftArmingBlock(): Promise<void> {
+    const { runtime, vehicle } = this
+    if (!runtime || !vehicle) return
+    const awaitsRelease =
+      this.#armingBlock.mayHold && isHeldToArm(vehicle, this.#armingChannel, this.#values(vehicle))
+    if (awaitsRelease !== this.state.awaitsRelease) this.update({ awaitsRelease })
     const isCurrent = this.joinTurn()
-    if (!this.runtime || (await this.#armingBlock.lift(this.runtime)) || !isCurrent()) return
+    if (awaitsRelease || (await this.#armingBlock.lift(runtime)) || !isCurrent()) return
     this.update({
       error: `${this.state.error || this.state.note} 飞控未确认恢复解锁；若无法解锁，请重启飞控。`.trim(),
     })
