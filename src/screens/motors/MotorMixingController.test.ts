@@ -257,6 +257,15 @@ describe("the wizard", () => {
   })
 })
 
+test("a motor that another screen has moved spins only after a restart", async () => {
+  const { motors, runtime, finish, shown } = await meet()
+  await finish(runtime.setParameter("SERVO8_FUNCTION", 1))
+  expect(shown().rebootRequired).toBe(false)
+  await finish(runtime.setParameter("SERVO1_FUNCTION", 0))
+  await finish(runtime.setParameter("SERVO8_FUNCTION", 33))
+  await expect(motors.startTest("single", 5, 2, 1)).rejects.toThrow("请先重启飞控并重新连接。")
+})
+
 describe("the measurement", () => {
   test("waits for the copter to disarm before it proposes the values", async () => {
     const { motors, vehicle, finish, heard, shown } = await meet()

@@ -7,7 +7,7 @@ import type { IsCurrent } from "../../basics/Turns"
 import type { WriteReview } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { hasNoMotorTest, refuse } from "../../editing/guards"
+import { hasNoMotorTest, isTableComplete, refuse } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import {
   type MotorTestOptions,
@@ -17,7 +17,7 @@ import {
 import { type LiveMotors, readLiveMotors } from "./liveOutputs"
 import { MotorSettingsController } from "./MotorSettingsController"
 import { planChanges } from "./motorPlans"
-import { outputOfMotor, readMotorSetup } from "./motorSetup"
+import { motorWiring, outputOfMotor, readMotorSetup } from "./motorSetup"
 import { describeMotors, type MotorMixingSnapshot, testLimits } from "./motorSnapshot"
 import {
   BENCH_GUARD,
@@ -57,6 +57,8 @@ const wordsOf = (failure: unknown): string => errorText(failure, "电机测试�
 
 export class MotorMixingController extends MotorSettingsController<MotorMixingSnapshot> {
   readonly #scheduler: Scheduler
+  /** Which output drove which motor when this vehicle's table was last seen whole. */
+  #wiring: string | undefined
 
   constructor(scheduler: Scheduler, reconnect: () => Promise<void>) {
     super(reconnect)
@@ -318,6 +320,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
   // ---- Following the vehicle
 
   protected override observe(vehicle: RuntimeSnapshot): void {
+    this.#watchWiring(vehicle)
     const { measurement, directTest, testStarting } = this.state
     const hasFailed = vehicle.motorTest.status === "failed"
     if (measurement) {
@@ -332,6 +335,14 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
       })
   }
 
+  /** The servo screen and the parameter table can move a motor, too. */
+  #watchWiring(vehicle: RuntimeSnapshot): void {
+    if (!isTableComplete(vehicle)) return
+    const before = this.#wiring
+    this.#wiring = motorWiring(vehicle)
+    if (before !== undefined && before !== this.#wiring) this.update({ rebootRequired: true })
+  }
+
   /** Behind a silent link the battery may be changed, and the propellers put on. */
   protected override onLinkDown(): void {
     if (this.state.acknowledged) this.#withdraw(LINK_DOWN)
@@ -339,6 +350,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   protected override onTurnEnded(why: TurnEnd): MotorState {
     this.actions.begin()
+    this.#wiring = undefined
     const { acknowledged, error } = this.state
     const mustAskAgain = why !== "detached" && (acknowledged || error.startsWith(LINK_DOWN))
     return { ...FRESH_STATE, error: mustAskAgain ? LINK_DOWN : "" }

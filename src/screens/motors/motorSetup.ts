@@ -122,6 +122,13 @@ export const readMotorSetup = oncePerTable((vehicle: RuntimeSnapshot | undefined
   }
 })
 
+/** The same text for as long as every motor stays on its output. */
+export const motorWiring = oncePerTable(vehicle =>
+  readMotorSetup(vehicle)
+    .outputs.map(({ motorNumber, channelNumber }) => `${motorNumber}:${channelNumber}`)
+    .join(),
+)
+
 /** Some classes take every type that they don't know for their first. */
 export function findLayout(frameClass?: number, frameType?: number): MotorLayout | undefined {
   const ofType = (type?: number) => MOTOR_LAYOUTS.find(({ key }) => key === `${frameClass}:${type}`)

@@ -112,7 +112,7 @@ export const testGuard = (state: MotorState): Guard => [
   [ofSetup(knowsOutputOrder), "当前电机映射的测试顺序未确认。"],
 ]
 
-/** Until it restarts, the copter drives its outputs as before: another motor would spin than the screen says. */
+/** Only a restart gives each output the protocol and the rate of its motor: until then a test proves nothing. */
 const runsAsConfigured = ({ busy, rebootRequired }: MotorState): Guard[number] => [
   () => !busy && !rebootRequired,
   "请先重启飞控并重新连接。",
