@@ -20,6 +20,10 @@ const COLUMNS: readonly Column[] = [
   { title: "说明" },
 ]
 
+/** A vehicle lists and logs the notch's other parameters only while it is on. */
+const NOTCH_FIRST =
+  "新飞控的谐波陷波默认关闭：飞行前请在“BASIC 调试”的“PID / 滤波”中启用 INS_HNTCH_ENABLE 并重启，否则该日志得不到可写入的陷波建议。"
+
 export function createLoggingSettingsCard(logging: FftLogging | undefined, redraw: () => void) {
   let status: Status | undefined
   const blocked = () => logging?.getSnapshot().fftLoggingBlocked ?? "请在完整 Configurator 中连接飞控后写入。"
@@ -67,6 +71,7 @@ function renderLoggingSettingsCard(status: Status | undefined, blocked: string):
       }),
     },
     html`<p class="hint">采集用于滤波 FFT 分析的飞行日志前，建议将飞控设置为以下参数。写入后请重启飞控，再重新采集日志；已有日志不受影响。</p>`,
+    html`<p class="hint">${NOTCH_FIRST}</p>`,
     dataTable("推荐的滤波分析设置", COLUMNS, rows),
     html`<p role="status" data-tone="${status?.tone ?? "plain"}">${status?.text ?? (blocked || "逐项写入并回读确认；失败或断链停止后续项目。")}</p>`,
   )

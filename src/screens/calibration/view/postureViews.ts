@@ -1,7 +1,9 @@
 // The tools in which the user lays the vehicle down: the board's mounting, the six postures, and level.
+
 import type { OverviewReading } from "../../../contracts/pages"
 import { BOARD_ORIENTATION_OPTIONS } from "../../../metadata/tables/boardRotations"
 import { ACCEL_POSTURES } from "../../../parameters/accelerometerPostures"
+import { headingText } from "../../../ui/attitudeDial"
 import { type Content, html, type Markup, selectField, wizardSteps } from "../../../ui/kit"
 import { POSE_LABELS } from "../poses"
 import {
@@ -100,12 +102,14 @@ function accelerometerButtons(view: View): Content {
 function liveAttitude({ overview }: View): Markup {
   const { roll, pitch, yaw } = overview.attitude
   const isKnown = [roll, pitch, yaw].every(({ state }) => state === "valid")
+  const heading =
+    typeof yaw.value === "number" && yaw.state === "valid" ? { ...yaw, text: headingText(yaw.value) } : yaw
   const line = (name: string, { text, state }: OverviewReading) =>
     html`<p>${name}：${text} °${state !== "valid" && " · 数据未就绪或已过期"}</p>`
   return html`
     <div class="live-attitude">
       ${isKnown && html`<canvas id="${DIAL_ID}" data-island role="img" aria-label="实时姿态仪"></canvas>`}
-      <div><h4>实时姿态</h4>${line("横滚", roll)}${line("俯仰", pitch)}${line("航向", yaw)}</div>
+      <div><h4>实时姿态</h4>${line("横滚", roll)}${line("俯仰", pitch)}${line("航向", heading)}</div>
     </div>`
 }
 
