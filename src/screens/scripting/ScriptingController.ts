@@ -12,6 +12,7 @@ import {
   isDisarmed,
   isIdle,
   isLinkUp,
+  isOtherVehicle,
   isTableComplete,
   isVehicleThere,
 } from "../../editing/guards"
@@ -53,6 +54,8 @@ export type ScriptingSnapshot = State &
   LibraryState & {
     readonly connected: boolean
     readonly blocked: string
+    /** Neither copter nor plane: its scripts are managed, but Lua is not switched on or off. */
+    readonly otherVehicle: boolean
     /** SCR_ENABLE. */
     readonly enable: number | undefined
     readonly enableMeta: WorkbookReference
@@ -248,6 +251,7 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
       ...this.state,
       connected: vehicle?.connection.kind === "connected",
       blocked: guardText(GUARD, vehicle),
+      otherVehicle: isOtherVehicle(vehicle),
       enable: parameterValue(vehicle, "SCR_ENABLE"),
       enableMeta: lookupWorkbookReference("SCR_ENABLE", context),
       heap: parameterValue(vehicle, "SCR_HEAP_SIZE"),

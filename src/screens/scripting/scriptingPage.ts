@@ -1,4 +1,5 @@
 // The markup of the Lua screen: the script engine's switches, the library, and the scripts on the vehicle.
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
   blockedLine,
   button,
@@ -63,12 +64,12 @@ export function scriptingPage(
     ${feedbackLine({ error: failure || scripts.error, progress: scripts.busy && `正在${scripts.busy}…`, note: scripts.notice })}`
 }
 
-function engineBar({ enable, context, heap }: ScriptingSnapshot, disabled: boolean): Markup {
+function engineBar({ enable, context, heap, otherVehicle }: ScriptingSnapshot, disabled: boolean): Markup {
   const isOn = enable === 1
   return html`
     <section class="card script-engine" data-row="engine">
       ${switchBox("启用Lua", { id: "lua-enable", "aria-label": "启用 Lua", checked: isOn, disabled: disabled || enable === undefined || !context })}
-      <span class="caption">${heap !== undefined && `脚本内存：${heap} B`}</span>
+      <span class="caption">${otherVehicle ? COPTER_OR_PLANE_ONLY : heap !== undefined && `脚本内存：${heap} B`}</span>
       ${button("重启脚本系统", { id: "lua-restart", icon: "reload", disabled: disabled || !isOn })}
       ${button("停止脚本系统", { id: "lua-stop", icon: "stop", disabled: disabled || !isOn })}
       ${button("重启飞控", { id: "lua-reboot", icon: "power", disabled })}
