@@ -24,8 +24,9 @@ export function dataPage(groups: readonly MessageGroup[], state: DataState): Mar
   return html`
     <div class="lr-browser">
       ${fieldsCard(groups, state)}
-      <div class="lr-body">${seriesCard(groups, state)}${recordsCard(groups, state)}</div>
-    </div>`
+      ${seriesCard(groups, state)}
+    </div>
+    ${recordsCard(groups, state)}`
 }
 
 function fieldsCard(groups: readonly MessageGroup[], state: DataState): Markup {
@@ -133,7 +134,7 @@ function recordsTable({ table, scientific }: DataState): Markup | undefined {
   }))
   const shown = { items: rows, total, page, pages: Math.ceil(total / ROWS_PER_PAGE) }
   return html`
-    ${dataTable("原始数据", columns, rows, "此区间无记录")}
+    <div data-row="${key}">${dataTable("原始数据", columns, rows, "此区间无记录")}</div>
     <div class="card-foot">${pager("table", shown, ROWS_PER_PAGE)}</div>`
 }
 
