@@ -1,6 +1,7 @@
 // The fast Fourier transform, and the power of a stretch of samples at each frequency.
 
 export type Periodogram = {
+  /** Shared by windows of one length and rate. */
   readonly freqHz: Float64Array
   /** One-sided. */
   readonly power: Float64Array
@@ -69,48 +70,49 @@ export function countWindows(samples: number, windowSize: number): number {
   return Math.max(0, 1 + Math.floor((samples - windowSize) / (windowSize / 2)))
 }
 
-/** Measures the power of one window after another. All windows have the same length. */
-export class PowerMeter {
-  readonly #window: Float64Array
-  readonly #scale: number
-  readonly #re: Float64Array
-  readonly #im: Float64Array
-  readonly power: Float64Array
-
-  constructor(length: number) {
-    const size = nextPowerOfTwo(length)
-    this.#window = hannWindow(length)
-    this.#scale = 1 / (this.#window.reduce((sum, weight) => sum + weight * weight, 0) || 1)
-    this.#re = new Float64Array(size)
-    this.#im = new Float64Array(size)
-    this.power = new Float64Array(size / 2)
-  }
-
-  /** Fills `power`, which the next call overwrites. */
-  measure(samples: Float64Array, start = 0): void {
-    const window = this.#window
-    const re = this.#re.fill(0)
-    const im = this.#im.fill(0)
-    let sum = 0
-    for (let index = 0; index < window.length; index++) sum += samples[start + index] as number
-    const mean = sum / window.length
-    for (let index = 0; index < window.length; index++)
-      re[index] = ((samples[start + index] as number) - mean) * (window[index] as number)
-    fftInPlace(re, im)
-    for (let bin = 0; bin < this.power.length; bin++) {
-      const squared = (re[bin] as number) ** 2 + (im[bin] as number) ** 2
-      this.power[bin] = squared * this.#scale * (bin ? 2 : 1)
-    }
-  }
-}
-
 export function computePeriodogram(samples: Float64Array, rate: number): Periodogram {
   if (samples.length < 2 || !Number.isFinite(rate) || rate <= 0)
     return { freqHz: new Float64Array(0), power: new Float64Array(0), binHz: 0 }
-  const meter = new PowerMeter(samples.length)
-  meter.measure(samples)
-  const binHz = rate / (2 * meter.power.length)
-  return { freqHz: meter.power.map((_, bin) => bin * binHz), power: meter.power, binHz }
+  const { window, scale, re, im, freqHz, binHz } = setupFor(samples.length, rate)
+  let sum = 0
+  for (let index = 0; index < samples.length; index++) sum += samples[index] as number
+  const mean = sum / samples.length
+  for (let index = 0; index < samples.length; index++)
+    re[index] = ((samples[index] as number) - mean) * (window[index] as number)
+  fftInPlace(re.fill(0, samples.length), im.fill(0))
+  const power = new Float64Array(freqHz.length)
+  for (let bin = 0; bin < power.length; bin++) {
+    const squared = (re[bin] as number) ** 2 + (im[bin] as number) ** 2
+    power[bin] = squared * scale * (bin ? 2 : 1)
+  }
+  return { freqHz, power, binHz }
+}
+
+type Setup = ComplexValues &
+  Omit<Periodogram, "power"> & {
+    readonly rate: number
+    readonly window: Float64Array
+    readonly scale: number
+  }
+
+/** A spectrum measures thousands of windows of one length and rate, one after the other. */
+let lastSetup: Setup | undefined
+
+function setupFor(length: number, rate: number): Setup {
+  if (lastSetup?.window.length === length && lastSetup.rate === rate) return lastSetup
+  const size = nextPowerOfTwo(length)
+  const window = hannWindow(length)
+  const binHz = rate / size
+  lastSetup = {
+    rate,
+    window,
+    scale: 1 / (window.reduce((sum, weight) => sum + weight * weight, 0) || 1),
+    re: new Float64Array(size),
+    im: new Float64Array(size),
+    freqHz: new Float64Array(size / 2).map((_, bin) => bin * binHz),
+    binHz,
+  }
+  return lastSetup
 }
 
 /** Filled up with zeros, or cut off, to `size`: a power of two. */

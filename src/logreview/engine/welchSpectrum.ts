@@ -10,7 +10,7 @@ import type {
   SpectrumResult,
 } from "../../contracts/spectrum"
 import { addTo } from "./addTo"
-import { PowerMeter } from "./fft"
+import { computePeriodogram } from "./fft"
 import type { ReportProgress } from "./ParsedLog"
 import { summarizeSensor } from "./sensorStreams"
 import { groupByRate, type RateGroup } from "./spectrumGroups"
@@ -45,7 +45,6 @@ export function computeWelchSpectrum(
   const heatmap = new HeatmapBuilder(bins, total)
   const spectrogram: SpectrogramFrame[] = []
   const sum = emptyAxes(bins)
-  const meter = new PowerMeter(windowSize)
   let done = 0
 
   for (const { segment, first, windows } of members) {
@@ -54,8 +53,9 @@ export function computeWelchSpectrum(
     for (let window = 0; window < windows; window++) {
       const psd = emptyAxes(bins)
       for (const axis of AXES) {
-        meter.measure(segment[axis], start(window))
-        resample(meter.power, resolution / (segment.rate / windowSize), segment.rate, psd[axis])
+        const samples = segment[axis].subarray(start(window), start(window) + windowSize)
+        const { power, binHz } = computePeriodogram(samples, segment.rate)
+        resample(power, resolution / binHz, segment.rate, psd[axis])
         addTo(sum[axis], psd[axis])
       }
       const from = segment.time + start(window) / segment.rate

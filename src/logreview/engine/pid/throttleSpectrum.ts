@@ -2,7 +2,7 @@
 import { mean } from "../../../basics/numbers"
 import type { HeatColumn, ThrottleRange, ThrottleSpectrumResult } from "../../../contracts/pidAnalysis"
 import { addTo } from "../addTo"
-import { countWindows, PowerMeter } from "../fft"
+import { computePeriodogram, countWindows } from "../fft"
 import type { Trace } from "../traces"
 import { resampleUniform } from "./signals"
 import { binCentre, binOf } from "./statistics"
@@ -26,7 +26,6 @@ export function throttleSpectrum(
   const runs = resampleUniform({ t: time, x: value, y: value }, rate)
   const windows = runs.reduce((sum, { t }) => sum + countWindows(t.length, windowSize), 0)
   const perColumn = Math.max(1, Math.ceil(windows / HEAT_COLUMNS))
-  const meter = new PowerMeter(windowSize)
   const newSum = () => new PowerSum(windowSize / 2, rate)
   const all = newSum()
   const byThrottle = Array.from({ length: THROTTLE_BINS }, newSum)
@@ -43,20 +42,20 @@ export function throttleSpectrum(
       const centres = own.map(start => ((t[start] as number) + endOf(start)) / 2)
       const column = newSum()
       own.forEach((start, index) => {
-        meter.measure(x, start)
+        const { power } = computePeriodogram(x.subarray(start, start + windowSize), rate)
         const throttle = throttleAt(centres[index] as number) ?? Number.NaN
         const bin =
           throttle >= min && throttle <= max
             ? byThrottle[binOf(throttle, min, max, THROTTLE_BINS)]
             : undefined
-        for (const sum of [all, column, bin]) sum?.add(meter.power)
+        for (const sum of [all, column, bin]) sum?.add(power)
       })
       const span = { start: t[own[0] as number] as number, end: endOf(own.at(-1) as number) }
       heat.push({ ...span, value: mean(centres), ...column.average() })
     }
   }
   return {
-    frequency: meter.power.map((_, bin) => (bin * rate) / windowSize),
+    frequency: Float64Array.from({ length: windowSize / 2 }, (_, bin) => (bin * rate) / windowSize),
     windows,
     psd: all.average().psd.map(density => density || 0),
     heat,
