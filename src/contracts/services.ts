@@ -331,9 +331,9 @@ export type VtxDomain = {
   readonly restoreDefaultVtxTable: () => Promise<VtxTable>
 }
 
-export type OsdShorthandTable = {
-  readonly entries: readonly { readonly from: string; readonly to: string }[]
-}
+export type OsdShorthandEntry = { readonly from: string; readonly to: string }
+
+export type OsdShorthandTable = { readonly entries: readonly OsdShorthandEntry[] }
 
 export type OsdDomain = {
   readonly readOsdShorthand: () => Promise<OsdShorthandTable | undefined>

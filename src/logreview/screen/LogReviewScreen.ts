@@ -31,7 +31,7 @@ export function createLogReviewScreen(
   host: LogReviewHost,
   entries: readonly TabEntry[] = LOG_REVIEW_TABS,
 ): PageView {
-  let message = ""
+  let pageMessage = ""
   let timeRange: TimeRange = { start: 0, end: 1 }
   let cursorTime = 0
   let stateKey = ":empty"
@@ -42,7 +42,7 @@ export function createLogReviewScreen(
   const loggingCard = createLoggingSettingsCard(host.logRecording, () => screen.redraw())
 
   const duration = () => review.getSnapshot().summary?.duration ?? 0
-  const logName = () => review.getSnapshot().fileName.replace(/\.(bin|log)$/i, "")
+  const logFileStem = () => review.getSnapshot().fileName.replace(/\.(bin|log)$/i, "")
   const setRange = (range: TimeRange) => {
     timeRange = range
     drafts.clear()
@@ -79,11 +79,11 @@ export function createLogReviewScreen(
       page?.closest("main")?.scrollTo({ top: 0 })
     },
     showPageError: error => {
-      message = errorText(error, String(error))
+      pageMessage = errorText(error, String(error))
       screen.redraw()
     },
-    run: async action => {
-      message = ""
+    runWithStatus: async action => {
+      pageMessage = ""
       try {
         await action()
       } catch (error) {
@@ -92,19 +92,19 @@ export function createLogReviewScreen(
       screen.redraw()
     },
     redraw: () => screen.redraw(),
-    saveText: (suffix, text) => host.saveText(logName() + suffix, text),
+    saveText: (suffix, text) => host.saveText(logFileStem() + suffix, text),
     saveFile: (name, text) => host.saveText(name, text),
-    savePicture: async (id, name = id) => {
+    exportCanvasPng: async (id, name = id) => {
       const canvas = page?.querySelector(`canvas#${id}`)
       if (!(canvas instanceof HTMLCanvasElement)) return
       const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, "image/png"))
-      if (picture) await host.savePicture(`${logName()}-${name}.png`, picture)
+      if (picture) await host.savePicture(`${logFileStem()}-${name}.png`, picture)
     },
   }
 
   const offered = entries.map(({ id, label, make }) => ({ id, label, tab: make(frame) }))
-  let activeId = offered[0]?.id ?? ""
-  const active = (): ReviewTab => (offered.find(({ id }) => id === activeId) ?? offered[0])?.tab ?? NO_TAB
+  let activeTab = offered[0]?.id ?? ""
+  const active = (): ReviewTab => (offered.find(({ id }) => id === activeTab) ?? offered[0])?.tab ?? NO_TAB
 
   /** Another file, or another status of it. Followed for good, since a log also loads behind other pages. */
   const followLog = () => {
@@ -113,7 +113,7 @@ export function createLogReviewScreen(
     if (key === stateKey) return
     stateKey = key
     help.close()
-    message = ""
+    pageMessage = ""
     setRange(
       state.importPlan?.range ?? (state.summary ? wholeLog(state.summary.duration) : { start: 0, end: 1 }),
     )
@@ -129,16 +129,16 @@ export function createLogReviewScreen(
   const switchTab = (id: string) => {
     help.close()
     active().leave?.()
-    activeId = id
+    activeTab = id
   }
   const tabEvents: ScreenEvents = Object.fromEntries(
     offered
       .flatMap(({ tab }) => Object.keys(tab.on))
       .map(name => [name, (element, event) => active().on[name]?.(element, event)]),
   )
-  const moveRange = (move: () => TimeRange) => frame.run(() => frame.applyTimeRange(move()))
+  const moveRange = (move: () => TimeRange) => frame.runWithStatus(() => frame.applyTimeRange(move()))
   const showHelp = (target?: FieldReference) =>
-    frame.run(() => help.open(review.getSnapshot().summary, target))
+    frame.runWithStatus(() => help.open(review.getSnapshot().summary, target))
   const actions: Readonly<Record<string, () => void>> = {
     "open-log": () => page?.querySelector<HTMLInputElement>("#lr-file")?.click(),
     "field-guide": () => showHelp(),
@@ -158,10 +158,10 @@ export function createLogReviewScreen(
       return html`
         <div class="log-review">
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
-          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeId)}${statusLine(state, message)}</div>
-          ${activeId === "fft" && loggingCard.draw()}
-          ${summary && rangeForm(summary, timeRange, drafts, activeId !== DATA_TAB)}
-          <div class="lr-body" id="lr-body-${activeId}">
+          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeTab)}${statusLine(state, pageMessage)}</div>
+          ${activeTab === "fft" && loggingCard.draw()}
+          ${summary && rangeForm(summary, timeRange, drafts, activeTab !== DATA_TAB)}
+          <div class="lr-body" id="lr-body-${activeTab}">
             ${summary ? active().draw(summary) : [noLog(state), active().drawWithoutLog?.()]}
           </div>
         </div>`
@@ -187,7 +187,7 @@ export function createLogReviewScreen(
       ...tabEvents,
       "click #lr-logging-write": loggingCard.write,
       "click [data-lr]": element => actions[element.dataset.lr ?? ""]?.(),
-      "click .lr-tabs [data-tab]": element => frame.showTab(element.dataset.tab ?? activeId),
+      "click .lr-tabs [data-tab]": element => frame.showTab(element.dataset.tab ?? activeTab),
       "click [data-field-help]": element => showHelp(JSON.parse(element.dataset.fieldHelp ?? "")),
       "click .pager button": element =>
         element.closest(".card")?.querySelector(".table")?.scrollTo({ top: 0 }),

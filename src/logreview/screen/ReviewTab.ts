@@ -50,12 +50,12 @@ export type ReviewFrame = {
   /** Tells a failure in the status line. */
   readonly showPageError: (error: unknown) => void
   /** Runs what a control starts; a failure is told in the status line. */
-  readonly run: (action: () => Promise<void> | void) => Promise<void>
+  readonly runWithStatus: (action: () => Promise<void> | void) => Promise<void>
   readonly redraw: () => void
   /** Offers a text as a file; the name begins with the log's own. */
   readonly saveText: (suffix: string, text: string) => void
   /** The same, under a name of its own. */
   readonly saveFile: (name: string, text: string) => void
   /** The file is named after the log and the canvas, unless `name` takes the place of its id. */
-  readonly savePicture: (canvasId: string, name?: string) => Promise<void>
+  readonly exportCanvasPng: (canvasId: string, name?: string) => Promise<void>
 }

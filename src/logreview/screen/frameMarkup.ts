@@ -91,7 +91,7 @@ export function noLog(state: LogReviewState): Markup {
 }
 
 /** What was lost on the way, and how the samples were read. */
-export function decodeWarnings({ skippedBytes, warnings }: OpenedLog): Markup {
+export function renderDecodeWarnings({ skippedBytes, warnings }: OpenedLog): Markup {
   const lost = `${skippedBytes} 字节无法解码（损坏、未定义格式或截断）；下方仅展示成功解析的数据。`
   return html`
     ${skippedBytes > 0 && notice(lost, { tone: "warning" })}

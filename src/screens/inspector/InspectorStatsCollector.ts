@@ -209,7 +209,7 @@ export class InspectorStatsCollector {
       const value = plot.statsKey === counter.key ? toPlotValue(message[plot.spec.field]) : undefined
       if (value !== undefined) appendPlotSample(plot.samples, { t: nowMs, value })
     }
-    if (this.#state.recording) this.#record({ t: nowMs, ...header, message }, byteLength)
+    if (this.#state.recording) this.#appendRecordedMessage({ t: nowMs, ...header, message }, byteLength)
   }
 
   #hearSent({ header, message, byteLength }: MavlinkEnvelope): void {
@@ -218,7 +218,7 @@ export class InspectorStatsCollector {
     counter.add(message, byteLength, this.#host.scheduler.nowUnixMs())
   }
 
-  #record(message: RecordedMessage, bytes: number): void {
+  #appendRecordedMessage(message: RecordedMessage, bytes: number): void {
     this.#recorded.push(message)
     if (this.#recorded.length > this.#state.recordingMax) this.#recorded.shift()
     else this.#recordedBytes += bytes

@@ -166,7 +166,7 @@ export class PositioningController extends EditingController<State, PositioningS
   }
 
   sendRid(): Promise<void> {
-    return this.#broadcast.sendCycle()
+    return this.#broadcast.sendRid()
   }
 
   // ---- Following the vehicle

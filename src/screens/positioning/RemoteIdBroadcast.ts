@@ -43,7 +43,7 @@ export class RemoteIdBroadcast {
     this.stop()
     const timer = this.#sender.clock.repeat(() => this.#tick(), PERIOD_MS)
     this.#broadcast = { identity: { ...identity }, systemId, timer, isSending: false }
-    await this.sendCycle()
+    await this.sendRid()
   }
 
   stop(): void {
@@ -59,7 +59,7 @@ export class RemoteIdBroadcast {
   }
 
   /** Does nothing while the cycle before is still on its way. A failure ends the broadcast. */
-  async sendCycle(): Promise<void> {
+  async sendRid(): Promise<void> {
     const broadcast = this.#broadcast
     if (!broadcast || broadcast.isSending) return
     const { clock, send, emit } = this.#sender
@@ -83,6 +83,6 @@ export class RemoteIdBroadcast {
   }
 
   #tick(): void {
-    this.sendCycle().catch(failure => this.#sender.showError(errorText(failure, "RID 发送失败。")))
+    this.sendRid().catch(failure => this.#sender.showError(errorText(failure, "RID 发送失败。")))
   }
 }

@@ -64,10 +64,10 @@ function analyzePid(view: LogView, range: TimeRange, options: PidAnalysisOptions
       irregular &&
         "所选时间内存在采样间隙或不规则采样，分量频谱对时间抖动重采样，缺口处分段，不跨缺口拼接；旧孤立阶跃统计已禁用。",
       !spectra.length && "连续样本不足以完成 FFT 窗，请减小窗长或扩大区间。",
-      !steps.peaks.length && "没有满足稳定目标条件的独立阶跃，未生成阶跃响应。",
+      !steps.peakResponses.length && "没有满足稳定目标条件的独立阶跃，未生成阶跃响应。",
     ].filter(warning => warning !== false),
     steps: overTime(steps.response, rate),
-    stepCount: steps.peaks.length,
+    stepCount: steps.peakResponses.length,
     sampleRate: rate,
     samples: samples.t.length,
     ...(unitsKnown && samples.t.length > 0 && errorFigures(samples)),

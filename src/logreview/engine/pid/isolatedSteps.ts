@@ -9,10 +9,10 @@ export type IsolatedSteps = {
   /** The mean over all steps, as a share of the jump. */
   readonly response: Float64Array
   /** One for each step. */
-  readonly peaks: readonly number[]
+  readonly peakResponses: readonly number[]
 }
 
-export const NO_STEPS: IsolatedSteps = { response: new Float64Array(0), peaks: [] }
+export const NO_STEPS: IsolatedSteps = { response: new Float64Array(0), peakResponses: [] }
 
 const LONGEST_RESPONSE = 1000
 const SPAN_SAMPLES = 10_000
@@ -27,7 +27,7 @@ export function findIsolatedSteps({ x: target, y: actual }: AlignedSamples, rate
   const smallestJump = Math.max(1e-6, 0.15 * (highest - lowest))
   const rest = Math.max(SHORTEST_REST, Math.round(REST_S * rate))
   const sum = new Float64Array(length)
-  const peaks: number[] = []
+  const peakResponses: number[] = []
   for (let index = SHORTEST_REST; index + length < target.length; index++) {
     const from = target[index - 1] as number
     const to = target[index] as number
@@ -47,8 +47,10 @@ export function findIsolatedSteps({ x: target, y: actual }: AlignedSamples, rate
     const start = actual[index - 1] as number
     const response = actual.slice(index, index + length).map(value => (value - start) / (to - from))
     addTo(sum, response)
-    peaks.push(extent(response)[1])
+    peakResponses.push(extent(response)[1])
     index += length - 1
   }
-  return peaks.length ? { response: sum.map(value => value / peaks.length), peaks } : NO_STEPS
+  return peakResponses.length
+    ? { response: sum.map(value => value / peakResponses.length), peakResponses }
+    : NO_STEPS
 }

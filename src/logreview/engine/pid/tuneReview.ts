@@ -50,12 +50,12 @@ const CLOSING =
   "本结果给出复核方向，不计算可直接写入的 PID 数值。每次仅调整一项，并用同条件新日志对照响应与噪声；跟踪性能改善也可能降低抗扰动或稳定裕量。"
 
 export function reviewTune(input: TuneReviewInput): TuneAdvice {
-  const { response, peaks } = input
+  const { response, peakResponses } = input
   const reasons = listReasons(input)
   const metrics = {
     peak: response.length ? extent(response)[1] : 0,
     tail: steadyValue(response),
-    steps: peaks.length,
+    steps: peakResponses.length,
   }
   return {
     eligible: !reasons.length,
@@ -69,7 +69,7 @@ export function reviewTune(input: TuneReviewInput): TuneAdvice {
 }
 
 function listReasons(input: TuneReviewInput): readonly string[] {
-  const [lowestPeak, highestPeak] = extent(Float64Array.from(input.peaks))
+  const [lowestPeak, highestPeak] = extent(Float64Array.from(input.peakResponses))
   return [
     input.rateLoop === false &&
       "当前消息不是已支持的姿态角速度控制环；保留曲线与统计，不套用角速度调参规则。",
@@ -77,7 +77,7 @@ function listReasons(input: TuneReviewInput): readonly string[] {
       "有效记录不足 5 秒、200 个对齐样本或 20 Hz，无法可靠评估控制响应。",
     !input.unitsKnown && "目标和实际值的单位缺失或不一致。",
     input.irregular && "存在采样缺口或不规则时间戳。",
-    input.peaks.length < 3 && "少于 3 次目标保持稳定且起始已稳定的独立阶跃。",
+    input.peakResponses.length < 3 && "少于 3 次目标保持稳定且起始已稳定的独立阶跃。",
     input.limited && "记录存在控制器限幅或积分限制，不能将响应不足归因于增益。",
     input.changed && "日志期间控制器参数发生变化，不能把本段当作固定控制器。",
     highestPeak - lowestPeak > 0.5 && "各次阶跃的峰值差异过大，平均响应不具代表性。",

@@ -69,7 +69,7 @@ export class ExtraAnalysisView<Result> {
         "click [data-extra=run]": () => void this.run(),
         "click [data-extra=json]": () => this.#exportJson(),
         "click [data-extra-image]": ({ dataset: { extraImage: chart = "" } }) =>
-          this.#frame.run(() => this.#frame.savePicture(chart, `${id}-${chart}`)),
+          this.#frame.runWithStatus(() => this.#frame.exportCanvasPng(chart, `${id}-${chart}`)),
         "toggle .lr-pid-fold > details": fold => this.#noteFold(fold),
         ...on,
       },

@@ -101,7 +101,7 @@ export class DataBrowser {
     this.change({ openGroups, foldedGroups })
   }
 
-  async plot(fields = this.#state.selectedSeries): Promise<void> {
+  async loadSelectedSeries(fields = this.#state.selectedSeries): Promise<void> {
     const isCurrent = this.#seriesTurns.begin()
     this.#select(fields)
     this.change({ seriesBusy: true })
@@ -116,7 +116,7 @@ export class DataBrowser {
     if (isCurrent()) this.change({ seriesBusy: false })
   }
 
-  async list(key = this.#state.tableType, page = this.#state.tablePage): Promise<void> {
+  async loadRawTablePage(key = this.#state.tableType, page = this.#state.tablePage): Promise<void> {
     const isCurrent = this.#tableTurns.begin()
     this.change({ tableType: key, tablePage: page })
     try {

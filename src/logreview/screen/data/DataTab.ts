@@ -30,8 +30,8 @@ export function createDataTab(frame: ReviewFrame): ReviewTab {
     pointAt: evidence => browser.pointAt(evidence),
     enter: () => {
       if (!frame.review.getSnapshot().summary) return
-      void browser.plot()
-      void browser.list()
+      void browser.loadSelectedSeries()
+      void browser.loadRawTablePage()
     },
     leave: () => {
       browser.abandon()
@@ -69,7 +69,7 @@ function chartSeries({ selectedSeries, seriesData, seriesColors }: DataState): r
 
 function fieldEvents(browser: DataBrowser): ScreenEvents {
   const tick = (id: string, ticked: boolean) =>
-    browser.plot(withField(browser.state.selectedSeries, JSON.parse(id), ticked))
+    browser.loadSelectedSeries(withField(browser.state.selectedSeries, JSON.parse(id), ticked))
   return {
     "input #lr-field-search": ({ value = "" }) =>
       browser.change({ fieldSearch: value, foldedGroups: new Set() }),
@@ -77,8 +77,10 @@ function fieldEvents(browser: DataBrowser): ScreenEvents {
     "change [data-plot]": ({ dataset, checked = false }) => tick(dataset.plot ?? "", checked),
     "click [data-remove]": ({ dataset }) => tick(dataset.remove ?? "", false),
     "click [data-preset]": ({ dataset }) =>
-      browser.plot(presetFields(browser.groups, PRESETS[Number(dataset.preset)]?.messages ?? [])),
-    "click #lr-clear-fields": () => browser.plot([]),
+      browser.loadSelectedSeries(
+        presetFields(browser.groups, PRESETS[Number(dataset.preset)]?.messages ?? []),
+      ),
+    "click #lr-clear-fields": () => browser.loadSelectedSeries([]),
   }
 }
 
@@ -88,7 +90,7 @@ function chartEvents(browser: DataBrowser, frame: ReviewFrame): ScreenEvents {
       const canvas = button.closest(".card")?.querySelector("canvas")
       if (canvas) CHART_ACTIONS[button.dataset.chart ?? ""]?.(canvas)
     },
-    "click #lr-series-picture": () => frame.run(() => frame.savePicture(SERIES_CANVAS)),
+    "click #lr-series-picture": () => frame.runWithStatus(() => frame.exportCanvasPng(SERIES_CANVAS)),
     "change #lr-scientific": ({ checked = false }) => browser.change({ scientific: checked }),
     "change #lr-zero": ({ checked = false }) => browser.change({ zeroAtStart: checked }),
     "input [data-color-of]": ({ dataset, value = "" }) =>
@@ -100,8 +102,9 @@ function tableEvents(browser: DataBrowser, frame: ReviewFrame): ScreenEvents {
   const exportTable = async () =>
     frame.saveText("-data.csv", await frame.review.exportTable(browser.state.tableType, frame.timeRange()))
   return {
-    "change #lr-table-type": ({ value }) => browser.list(value, 0),
-    "click [data-pager]": ({ dataset }) => browser.list(browser.state.table?.key, Number(dataset.page)),
-    "click #lr-export-table": () => frame.run(exportTable),
+    "change #lr-table-type": ({ value }) => browser.loadRawTablePage(value, 0),
+    "click [data-pager]": ({ dataset }) =>
+      browser.loadRawTablePage(browser.state.table?.key, Number(dataset.page)),
+    "click #lr-export-table": () => frame.runWithStatus(exportTable),
   }
 }

@@ -23,7 +23,7 @@ export function createParametersTab(frame: ReviewFrame): ReviewTab {
         frame.redraw()
       },
       "click #lr-export-params": () =>
-        frame.run(async () => frame.saveText(".param", await frame.review.exportParameters())),
+        frame.runWithStatus(async () => frame.saveText(".param", await frame.review.exportParameters())),
     },
   }
 }

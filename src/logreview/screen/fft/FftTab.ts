@@ -34,7 +34,7 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
   const compute = () => review.fft(settings.sensor, { ...frame.timeRange() }, settings.window, noise.choices)
   const noise: NoisePanel = new NoisePanel(frame, compute)
   const setFrequencies = (root: HTMLElement) =>
-    frame.run(() => {
+    frame.runWithStatus(() => {
       const [minFrequency, maxFrequency] = ["#lr-freq-min", "#lr-freq-max"].map(
         id => root.querySelector<HTMLInputElement>(id)?.valueAsNumber ?? Number.NaN,
       ) as [number, number]
@@ -43,13 +43,13 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
       change({ minFrequency, maxFrequency })
     })
   const actions: Readonly<Record<string, (root: HTMLElement) => void>> = {
-    compute: () => frame.run(compute),
+    compute: () => frame.runWithStatus(compute),
     "export-spectrum": () =>
-      frame.run(() => {
+      frame.runWithStatus(() => {
         const { fft } = review.getSnapshot()
         if (fft) frame.saveText("-fft.csv", spectrumCsv(fft))
       }),
-    image: () => frame.run(() => frame.savePicture("lr-fft-canvas")),
+    image: () => frame.runWithStatus(() => frame.exportCanvasPng("lr-fft-canvas")),
     "heat-zoom-in": root => eachHeatmap(root, canvas => canvas.lrZoom?.(0.5)),
     "heat-zoom-out": root => eachHeatmap(root, canvas => canvas.lrZoom?.(2)),
     "heat-auto": root => eachHeatmap(root, canvas => canvas.lrAuto?.()),

@@ -5,7 +5,7 @@ import type { FilterStage, SensorSummary } from "../../../contracts/spectrum"
 import { formatDecimal3 } from "../../../ui/charts/numbers"
 import { paletteColor } from "../../../ui/charts/palette"
 import { button, card, checkBox, emptyState, html, type Markup, notice, selectField } from "../../../ui/kit"
-import { captioned, decodeWarnings } from "../frameMarkup"
+import { captioned, renderDecodeWarnings } from "../frameMarkup"
 import { AXES, type FftSettings, WINDOWS } from "./fftSettings"
 
 const FILTER_REVIEW = `${ARDUPILOT_WEB_TOOLS}/FilterReview/`
@@ -25,7 +25,7 @@ const STAGES: readonly (readonly [stage: FilterStage, label: string])[] = [
 export function fftPage(state: LogReviewState, log: OpenedLog, settings: FftSettings): Markup {
   const { fft } = state
   return html`
-    ${decodeWarnings(log)}
+    ${renderDecodeWarnings(log)}
     ${sourceCard(state, log, settings)}
     ${spectrumCard(log, fft, settings)}
     ${heatmapCard(log, fft, settings)}`

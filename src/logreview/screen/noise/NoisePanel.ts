@@ -62,7 +62,7 @@ export class NoisePanel {
     "click #noise-recompute": () => this.#run(this.#recompute),
     "change [data-noise-param]": ({ dataset, value = "" }) =>
       this.#run(() => this.#edit(dataset.noiseParam ?? "", value)),
-    "click #noise-image": () => this.#run(() => this.#frame.savePicture("lr-noise-canvas")),
+    "click #noise-image": () => this.#run(() => this.#frame.exportCanvasPng("lr-noise-canvas")),
     "click #noise-json": () => this.#run(() => this.#exportJson()),
     "click #noise-param": () =>
       this.#run(() => this.#frame.saveText("-noise.param", noiseParameterFile(this.#validValues()))),
@@ -132,7 +132,7 @@ export class NoisePanel {
 
   /** The page's status line is far above this card, so the card tells a refusal as well. */
   #run(action: () => Promise<void> | void): void {
-    void this.#frame.run(async () => {
+    void this.#frame.runWithStatus(async () => {
       this.#refusal = ""
       this.#nothingToWrite = false
       try {

@@ -123,7 +123,7 @@ export function createOverviewTab(frame: ReviewFrame): ReviewTab {
         eventPage = Number(dataset.page)
         frame.redraw()
       },
-      "click #lr-export-events": () => frame.run(exportEvents),
+      "click #lr-export-events": () => frame.runWithStatus(exportEvents),
     },
   }
 }

@@ -2,7 +2,7 @@
 import type { LogEvent, OpenedLog, TimeRange } from "../../../contracts/logReview"
 import { formatDecimal3 } from "../../../ui/charts/numbers"
 import { button, card, html, type Markup, pagedTable, reading, selectField, slider } from "../../../ui/kit"
-import { captioned, decodeWarnings, ROWS_PER_PAGE, searchField } from "../frameMarkup"
+import { captioned, ROWS_PER_PAGE, renderDecodeWarnings, searchField } from "../frameMarkup"
 import { ATTITUDE_AREA } from "./AttitudeReplay"
 
 const SPEEDS = [1, 2, 5, 10].map(value => ({ value, label: `${value}×` }))
@@ -25,7 +25,7 @@ export function keyFigures(log: OpenedLog): Markup {
         ${reading("消息 / 实例", log.groups.length)}
         ${reading("参数", log.parameters.length)}
       </div>
-      ${decodeWarnings(log)}
+      ${renderDecodeWarnings(log)}
       ${log.firmware.length > 0 && html`<p class="lr-quiet">${log.firmware.join(" · ")}</p>`}
     </section>`
 }
