@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { MOTOR_HZ, shortFlight } from "../support/flightLog"
 import { LogBuilder } from "../support/LogBuilder"
+import { watchResources } from "./pageFaults"
 import { type Application, startApplication } from "./startApplication"
 
 /** Long enough for a spectrum by itself. */
@@ -59,6 +60,18 @@ test("the zoom of the map survives a new scale, but not a new spectrum", async (
   await expect.poll(corner).toBe(whole)
 })
 
+test("the highest frequency is half the rate again when the tab is shown anew", async () => {
+  await open("flight.bin", flight)
+  await app.page.getByText("个有效窗口").waitFor()
+  const highest = app.page.locator("#lr-freq-max")
+  await highest.fill("120")
+  await highest.press("Enter")
+  await app.page.getByRole("tab", { name: "日志参数" }).click()
+  await highest.waitFor({ state: "detached" })
+  await app.page.getByRole("tab", { name: "滤波 FFT" }).click()
+  await expect.poll(() => highest.inputValue()).toBe("500")
+})
+
 const plain = new LogBuilder().define(1, "ATT", "Qf", "TimeUS,Roll").add("ATT", 0, 1).add("ATT", 1e6, 2)
 
 test.each<[string, string, Uint8Array, string]>([
@@ -78,4 +91,40 @@ test("an empty page takes a dropped file down to its lower edge", async () => {
     return Boolean(document.elementFromPoint(left + width / 2, bottom - 30)?.closest(".log-review"))
   })
   expect(takes).toBe(true)
+})
+
+test("a page that is left keeps its log, and nothing but that log's worker", async () => {
+  const { page } = app
+  // Not by locators: the driver holds on to a file field that it has filled, and so to the whole page around it.
+  const go = async (selector: string, until: string) => {
+    await page.evaluate(wanted => document.querySelector<HTMLElement>(wanted)?.click(), selector)
+    await page.waitForFunction(wanted => document.querySelector(wanted) !== null, until)
+  }
+  const leave = () => go("[data-page=docs]", "main:not(:has(.log-review)) .page")
+  const count = await watchResources(page)
+  await leave()
+  const before = await count()
+
+  const level = new LogBuilder().define(1, "ATT", "Qfff", "TimeUS,Roll,Pitch,Yaw")
+  const bytes = [...level.add("ATT", 0, 1, 2, 3).add("ATT", 1e6, 1, 2, 3).build()]
+  await page.evaluate(
+    log => globalThis.corvaneLive?.logReview?.open(new File([Uint8Array.from(log)], "level.bin")),
+    bytes,
+  )
+  for (const [tab, drawn] of [
+    ["data", ".lr-raw td"],
+    ["hardware", ".lr-sheet"],
+    ["overview", ".lr-model:not(:empty)"],
+  ] as const) {
+    await go("[data-page=log-review]", ".lr-range")
+    await go(`[data-tab=${tab}]`, drawn)
+    await leave()
+  }
+  // The worker has two listeners.
+  const allowed = { ...before, nodes: before.nodes + 20, listeners: before.listeners + 2, workers: 1 }
+  const leftBehind = async () =>
+    Object.entries(await count()).filter(([name, now]) => now > Reflect.get(allowed, name))
+  await expect.poll(leftBehind, { timeout: 20_000 }).toEqual([])
+  await page.evaluate(() => globalThis.corvaneLive?.logReview?.close())
+  expect((await count()).workers).toBe(0)
 })

@@ -26,14 +26,15 @@ export function fileActions({ status }: LogReviewState): Markup {
     ${button("关闭日志", { look: "bare", "data-lr": "close", disabled: status === "empty" })}`
 }
 
-/** Work that runs takes the place of the words, so that nothing moves. */
+/** Work that runs takes the place of the notice, so that nothing moves. A refusal is told at once all the same. */
 export function statusLine(state: LogReviewState, message: string): Markup {
   const { status, fftBusy, error, importPlan } = state
   if (status === "loading" || fftBusy) {
     const label = fftBusy ? "FFT 计算" : "解析日志"
     const share = fftBusy ? state.fftProgress : state.progress
     const cancel = button("取消", { look: "bare", "data-lr": "cancel" })
-    return html`<div class="lr-status" role="status">${progress(share * 100, { label, text: label, actions: cancel })}</div>`
+    const refusal = message && html`<p class="lr-status" data-tone="warning">${message}</p>`
+    return html`<div class="lr-status" role="status">${refusal}${progress(share * 100, { label, text: label, actions: cancel })}</div>`
   }
   const failure = message || (Object.values(CANCELLED).includes(error) ? "" : error)
   const text = message || error || importPlan?.notice || ""

@@ -4,6 +4,7 @@ import { automaticSpan, layAxes, narrowestChart } from "../../ui/charts/seriesSc
 import { zoomSpan } from "../../ui/charts/zoomSpan"
 import { matchingFields, presetFields, withField } from "./data/fieldChoice"
 import { lookupLogMessageField } from "./fieldHelp/logMessageDocs"
+import { statusLine } from "./frameMarkup"
 import { aroundEvidence, checkRange, pan, zoomIn } from "./timeWindow"
 
 test.each([
@@ -101,4 +102,10 @@ test.each([
 ])("the help of %s.%s in a log of %j", (message, name, firmware, expected) => {
   const found = lookupLogMessageField(message, name, firmware)
   expect(found.map(({ vehicle, field }) => `${vehicle} ${field.description}`)).toEqual(expected)
+})
+
+test("a refusal is told while a spectrum is being computed, beside its progress", () => {
+  const file = { status: "ready", fileName: "a.bin", size: 1, progress: 1, error: "" } as const
+  const line = String(statusLine({ ...file, fftBusy: true, fftProgress: 0.5 }, "区间无效"))
+  expect(line).toMatch(/区间无效.*FFT 计算/s)
 })

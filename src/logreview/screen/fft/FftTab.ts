@@ -62,6 +62,8 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
     },
     leave: () => {
       noise.unmount()
+      // On the next visit the spectrum reaches up to half its rate again.
+      seenResult = undefined
       drawnFrom = []
     },
     enter: () => {
