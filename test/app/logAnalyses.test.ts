@@ -6,6 +6,7 @@ import { NOTCH_PARAMETERS, shakenFlight, steeredFlight } from "../support/analys
 import type { LogBuilder } from "../support/LogBuilder"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Listening, listenTcp } from "../vehicle/sockets"
+import { chooseLog } from "./chooseLog"
 import { type Application, startApplication } from "./startApplication"
 import { stepsOf } from "./steps"
 import { connectOverTcp, openPage, waitForParameters, writesHeard } from "./user"
@@ -34,8 +35,7 @@ afterAll(async () => {
 const { confirmFilterWrite, proposeFilters } = stepsOf(() => app.page)
 
 async function open(log: LogBuilder, tab: string): Promise<void> {
-  const file = { name: "flight.bin", mimeType: "application/octet-stream", buffer: Buffer.from(log.build()) }
-  await app.page.locator("#lr-file").setInputFiles(file)
+  await chooseLog(app, "flight.bin", log.build())
   await app.page.getByRole("tab", { name: tab }).click()
 }
 

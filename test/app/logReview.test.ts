@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { MOTOR_HZ, shortFlight } from "../support/flightLog"
 import { LogBuilder } from "../support/LogBuilder"
+import { chooseLog } from "./chooseLog"
 import { watchResources } from "./pageFaults"
 import { type Application, startApplication } from "./startApplication"
 
@@ -17,10 +18,7 @@ beforeAll(async () => {
 afterAll(() => app?.close())
 beforeEach(() => app.page.evaluate(() => globalThis.corvaneLive?.logReview?.close()))
 
-async function open(name: string, bytes: Uint8Array): Promise<void> {
-  const file = { name, mimeType: "application/octet-stream", buffer: Buffer.from(bytes) }
-  await app.page.locator("#lr-file").setInputFiles(file)
-}
+const open = (name: string, bytes: Uint8Array) => chooseLog(app, name, bytes)
 
 /** Moves the pointer to a share of a chart's plot, and gives what the chart says there. */
 async function readChart(id: string, across: number, up: number): Promise<string> {
@@ -95,29 +93,26 @@ test("an empty page takes a dropped file down to its lower edge", async () => {
 
 test("a page that is left keeps its log, and nothing but that log's worker", async () => {
   const { page } = app
-  // Not by locators: the driver holds on to a file field that it has filled, and so to the whole page around it.
-  const go = async (selector: string, until: string) => {
-    await page.evaluate(wanted => document.querySelector<HTMLElement>(wanted)?.click(), selector)
-    await page.waitForFunction(wanted => document.querySelector(wanted) !== null, until)
+  const leave = async () => {
+    await page.locator("[data-page=docs]").click()
+    await page.locator(".log-review").waitFor({ state: "detached" })
   }
-  const leave = () => go("[data-page=docs]", "main:not(:has(.log-review)) .page")
+  const enter = () => page.locator("[data-page=log-review]").click()
   const count = await watchResources(page)
   await leave()
   const before = await count()
 
   const level = new LogBuilder().define(1, "ATT", "Qfff", "TimeUS,Roll,Pitch,Yaw")
-  const bytes = [...level.add("ATT", 0, 1, 2, 3).add("ATT", 1e6, 1, 2, 3).build()]
-  await page.evaluate(
-    log => globalThis.corvaneLive?.logReview?.open(new File([Uint8Array.from(log)], "level.bin")),
-    bytes,
-  )
+  await enter()
+  await open("level.bin", level.add("ATT", 0, 1, 2, 3).add("ATT", 1e6, 1, 2, 3).build())
   for (const [tab, drawn] of [
     ["data", ".lr-raw td"],
     ["hardware", ".lr-sheet"],
     ["overview", ".lr-model:not(:empty)"],
   ] as const) {
-    await go("[data-page=log-review]", ".lr-range")
-    await go(`[data-tab=${tab}]`, drawn)
+    await enter()
+    await page.locator(`[data-tab=${tab}]`).click()
+    await page.locator(drawn).first().waitFor()
     await leave()
   }
   // The worker has two listeners.
