@@ -18,7 +18,7 @@ import { statusBar } from "./frame/statusBar"
 import { statusStrip } from "./frame/statusStrip"
 import { ConnectionBar } from "./link/ConnectionBar"
 import type { EndpointWords } from "./link/EndpointDialog"
-import { navigationMarkup } from "./navigation/markup"
+import { renderNavigation } from "./navigation/markup"
 import { PageRouter } from "./navigation/PageRouter"
 import {
   offeredEntries,
@@ -83,7 +83,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   start(): void {
     const { overview, parameterReading, networkConfiguration, flightPlanner } = this.#live
     this.#listen()
-    overview.subscribe(() => this.#hearOverview(overview.getSnapshot()))
+    overview.subscribe(() => this.#onOverviewSnapshot(overview.getSnapshot()))
     parameterReading.subscribe(() => this.#drawFrame())
     this.#live.firmware.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
@@ -92,7 +92,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#show(this.#router.page)
     this.#drawFrame()
     this.bar.start()
-    void this.#loadLabels()
+    void this.#loadShellMetadata()
   }
 
   /** Goes to a page, unless another one must not be left. */
@@ -108,7 +108,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
 
   // ---- What happens
 
-  #hearOverview(overview: OverviewSnapshot): void {
+  #onOverviewSnapshot(overview: OverviewSnapshot): void {
     const vehicle = this.#overview?.identity.vehicle
     this.#overview = overview
     this.bar.link.hearOverview(overview)
@@ -141,7 +141,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#drawFrame()
   }
 
-  async #loadLabels(): Promise<void> {
+  async #loadShellMetadata(): Promise<void> {
     this.#labels = await this.#live.loadMetadata()
     this.#drawFrame()
   }
@@ -222,7 +222,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     corvanePatchHTML(tools, connectionTools({ ...this.bar.facts(), expert }))
     corvanePatchHTML(
       navigation,
-      navigationMarkup(offeredEntries(this.#situation()), this.#router.page, linkUp),
+      renderNavigation(offeredEntries(this.#situation()), this.#router.page, linkUp),
     )
     const line =
       this.#words?.notice() ??

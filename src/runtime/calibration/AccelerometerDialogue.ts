@@ -25,7 +25,7 @@ type Progress = { readonly stepIndex: number; readonly waitingForCompletion: boo
 export class AccelerometerDialogue {
   readonly #host: GuidedActionHost
   readonly #records: GuidedActionRecords
-  #manual = false
+  #manualFirmwareSteps = false
   #progress: Progress | undefined
   #hold: PostureHold | undefined
   #confirming = false
@@ -40,7 +40,7 @@ export class AccelerometerDialogue {
 
   /** From now on nothing moves on by itself, but by the vehicle and the user. */
   useManualSteps(): void {
-    this.#manual = true
+    this.#manualFirmwareSteps = true
   }
 
   /** Starts the calibration, or confirms the posture that waits for the user. */
@@ -87,7 +87,7 @@ export class AccelerometerDialogue {
   /** Confirms a posture in which the vehicle is held still. The first one is always left to the user. */
   handleAttitude(rollDeg: number | undefined, pitchDeg: number | undefined): void {
     const holdMs = this.#host.accelerometerAutoHoldMs ?? 1200
-    if (this.#manual || holdMs <= 0) return
+    if (this.#manualFirmwareSteps || holdMs <= 0) return
     if (rollDeg === undefined || pitchDeg === undefined) return
     if (!Number.isFinite(rollDeg) || !Number.isFinite(pitchDeg)) return
     const progress = this.#progress
@@ -198,7 +198,7 @@ export class AccelerometerDialogue {
   }
 
   #schedulePrompt(): void {
-    if (this.#manual) return
+    if (this.#manualFirmwareSteps) return
     this.#promptTimer = this.#host.scheduler.schedule(() => {
       if (this.#progress?.stepIndex !== 0 || !this.#records.isActive(ACTION)) return
       this.#showPosture(0)
@@ -207,7 +207,7 @@ export class AccelerometerDialogue {
   }
 
   #scheduleAdvance(progress: Progress): void {
-    if (this.#manual) return
+    if (this.#manualFirmwareSteps) return
     this.#advanceTimer = this.#host.scheduler.schedule(() => {
       if (this.#progress !== progress || !this.#records.isActive(ACTION)) return
       const next = progress.stepIndex + 1

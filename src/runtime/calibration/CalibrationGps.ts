@@ -23,8 +23,8 @@ const FIX_3D = 3
 
 export class CalibrationGps {
   readonly #host: CalibrationGpsHost
-  #stream: Cancellable | undefined
-  #originalType: number | undefined
+  #fakeGpsTimer: Cancellable | undefined
+  #fakeGpsOriginalType: number | undefined
   /** One for each start and stop: a start may be overtaken while it waits. */
   readonly #turns = new Turns()
 
@@ -34,11 +34,11 @@ export class CalibrationGps {
 
   /** Takes degrees and metres. Fails when the vehicle doesn't take the GPS type. */
   async startFakeGps(latitudeDeg: number, longitudeDeg: number, altitudeM = 0): Promise<void> {
-    if (this.#stream) await this.stopFakeGps()
+    if (this.#fakeGpsTimer) await this.stopFakeGps()
     const isCurrent = this.#turns.begin()
     const originalType = this.#host.getParameter(GPS_TYPE)?.value
     await this.#host.setParameter(GPS_TYPE, MAVLINK_INPUT)
-    this.#originalType = originalType
+    this.#fakeGpsOriginalType = originalType
     if (!isCurrent()) {
       await this.#restoreType()
       return
@@ -57,7 +57,7 @@ export class CalibrationGps {
     }
     const send = () => void this.#host.protocol.send(position).catch(() => undefined)
     send()
-    this.#stream = this.#host.scheduler.repeat(send, PERIOD_MS)
+    this.#fakeGpsTimer = this.#host.scheduler.repeat(send, PERIOD_MS)
     this.#host.setActive(true)
   }
 
@@ -68,24 +68,24 @@ export class CalibrationGps {
 
   /** For a lost link, over which nothing can be written back. */
   stopFakeGpsStream(): void {
-    this.#originalType = undefined
+    this.#fakeGpsOriginalType = undefined
     this.#stopStream()
   }
 
   isFakeGpsActive(): boolean {
-    return this.#stream !== undefined
+    return this.#fakeGpsTimer !== undefined
   }
 
   #stopStream(): void {
     this.#turns.begin()
-    this.#stream?.cancel()
-    this.#stream = undefined
+    this.#fakeGpsTimer?.cancel()
+    this.#fakeGpsTimer = undefined
     this.#host.setActive(false)
   }
 
   async #restoreType(): Promise<void> {
-    const type = this.#originalType
-    this.#originalType = undefined
+    const type = this.#fakeGpsOriginalType
+    this.#fakeGpsOriginalType = undefined
     if (type !== undefined) await this.#host.setParameter(GPS_TYPE, type).catch(() => undefined)
   }
 }

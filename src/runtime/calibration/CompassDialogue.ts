@@ -27,8 +27,8 @@ export class CompassDialogue {
   readonly #host: GuidedActionHost
   readonly #records: GuidedActionRecords
   /** By compass, in the order in which they first reported. */
-  readonly #reports = new Map<number, Report>()
-  #expectedMask = 0
+  readonly #magCalReports = new Map<number, Report>()
+  #magCalExpectedMask = 0
   #guidanceTimer: Cancellable | undefined
 
   constructor(host: GuidedActionHost, records: GuidedActionRecords) {
@@ -74,10 +74,12 @@ export class CompassDialogue {
     // The vehicle goes on repeating the reports of its last calibration, also while a new one is requested.
     if (this.#records.get(ACTION).status !== "running") return
     this.heard()
-    this.#reports.set(compassId, { compassId, calStatus, autosaved: autosaved !== 0 })
-    this.#expectedMask |= calMask
-    const expected = this.#expectedMask ? compassIdsFromMask(this.#expectedMask) : [...this.#reports.keys()]
-    const reports = expected.map(id => this.#reports.get(id)).filter(report => report !== undefined)
+    this.#magCalReports.set(compassId, { compassId, calStatus, autosaved: autosaved !== 0 })
+    this.#magCalExpectedMask |= calMask
+    const expected = this.#magCalExpectedMask
+      ? compassIdsFromMask(this.#magCalExpectedMask)
+      : [...this.#magCalReports.keys()]
+    const reports = expected.map(id => this.#magCalReports.get(id)).filter(report => report !== undefined)
     const missing = expected.length - reports.length
     if (missing > 0) {
       this.#waitForMore(missing)
@@ -102,12 +104,12 @@ export class CompassDialogue {
   }
 
   forget(): void {
-    this.#reports.clear()
-    this.#expectedMask = 0
+    this.#magCalReports.clear()
+    this.#magCalExpectedMask = 0
   }
 
   #waitForMore(missing: number): void {
-    const list = [...this.#reports.values()].map(describe).join(", ")
+    const list = [...this.#magCalReports.values()].map(describe).join(", ")
     const summary = `Compass calibration finishing — ${list}; waiting for ${missing} more compass${missing === 1 ? "" : "es"}.`
     this.#records.run(ACTION, { ...this.#instructions(), summary })
   }

@@ -67,7 +67,7 @@ export class MotorTestService {
   /** Whether the newest run is still wanted. */
   #isRunWanted: IsCurrent = () => false
   #isStopping = false
-  #completion: Cancellable | undefined
+  #completionTimer: Cancellable | undefined
   #pause: Cancellable | undefined
 
   constructor(host: MotorTestServiceHost, scheduler: Scheduler) {
@@ -139,7 +139,7 @@ export class MotorTestService {
 
   /** Ends every timer, so that no further motor is started. */
   clearCompletionTimer(): void {
-    this.#completion?.cancel()
+    this.#completionTimer?.cancel()
     this.#pause?.cancel()
   }
 
@@ -206,7 +206,7 @@ export class MotorTestService {
       await this.#wait(SEQUENCE_GAP_MS)
       if (isOver()) return
 
-      this.#completion?.cancel()
+      this.#completionTimer?.cancel()
       this.#forget(steps)
       try {
         if (!(await this.#start(step, plan, isCurrent))) return
@@ -232,10 +232,10 @@ export class MotorTestService {
   }
 
   #scheduleCompletion(plan: MotorTestPlan, left: readonly Step[]): void {
-    this.#completion?.cancel()
+    this.#completionTimer?.cancel()
     const motorsLeft = plan.mode === "sequence" ? left.length : 1
     const windowMs = motorsLeft * plan.durationSeconds * 1000 + (motorsLeft - 1) * SEQUENCE_GAP_MS
-    this.#completion = this.#scheduler.schedule(() => {
+    this.#completionTimer = this.#scheduler.schedule(() => {
       if (this.#state.status !== "running") return
       this.#forget(left)
       const { summary, line } = describeElapsed(plan)
@@ -273,7 +273,7 @@ export class MotorTestService {
     if (unstopped.length === 0) return
     const { durationSeconds = 0 } = this.#state
     const forget = () => this.#forget(unstopped)
-    this.#completion = this.#scheduler.schedule(forget, durationSeconds * 1000 + COMPLETION_GRACE_MS)
+    this.#completionTimer = this.#scheduler.schedule(forget, durationSeconds * 1000 + COMPLETION_GRACE_MS)
   }
 
   #show(state: MotorTestState): void {

@@ -36,7 +36,7 @@ export class OrientationWizard {
   #proposal: number | null = null
   /** The readings arrive turned by the orientation that is set. */
   #originalOrientation = 0
-  #hasWritten = false
+  #orientationApplied = false
 
   constructor(host: CalibrationHost) {
     this.#host = host
@@ -49,7 +49,7 @@ export class OrientationWizard {
   describe(): OrientationProgress {
     const step = this.#samples.length
     const pose = ORIENTATION_POSES[step] ?? "right"
-    const applied = this.#hasWritten && this.#host.parameter(ORIENTATION) === this.#proposal
+    const applied = this.#orientationApplied && this.#host.parameter(ORIENTATION) === this.#proposal
     return { status: this.#status, step, pose, name: POSE_LABELS[pose], value: this.#proposal, applied }
   }
 
@@ -97,7 +97,7 @@ export class OrientationWizard {
     await host.operation(async ({ write }) => {
       const differs = host.parameter(ORIENTATION) !== value
       await write([{ id: ORIENTATION, value }])
-      this.#hasWritten = true
+      this.#orientationApplied = true
       host.update({
         note: differs
           ? "安装方向已写入并回读确认。请重启飞控并重新连接，再重新进行加速度计和水平校准。"
@@ -130,7 +130,7 @@ export class OrientationWizard {
     this.#samples = []
     this.#window.clear()
     this.#proposal = null
-    this.#hasWritten = false
+    this.#orientationApplied = false
   }
 
   #propose(): void {

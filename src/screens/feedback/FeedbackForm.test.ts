@@ -31,7 +31,7 @@ test("sends a message with facts about the computer, and starts anew", async () 
   const { form, sent, record } = formWith(receipt())
   form.write({ message: "The map is empty", contact: "me@test" })
   form.include("device", true)
-  await form.submit()
+  await form.submitFeedback()
   expect(record(0)).toEqual({
     id: "id-1",
     message: "The map is empty",
@@ -45,11 +45,11 @@ test("sends a message with facts about the computer, and starts anew", async () 
 test("a repeated delivery carries the same number, a changed form a new one", async () => {
   const { form, record } = formWith(new Error("offline"), new Response("<html>"), receipt())
   form.write({ message: "Hello" })
-  await form.submit()
+  await form.submitFeedback()
   expect(form.getSnapshot()).toMatchObject({ message: "Hello", status: UNSURE })
-  await form.submit()
+  await form.submitFeedback()
   form.write({ contact: "me" })
-  await form.submit()
+  await form.submitFeedback()
   expect([record(0).id, record(1).id, record(2).id]).toEqual(["id-1", "id-1", "id-2"])
 })
 
@@ -57,11 +57,11 @@ test("wants a file for each ticked log, sends the files along, and keeps them wh
   const { form, sent } = formWith(new Response(null, { status: 413 }))
   form.write({ message: "It shakes" })
   form.include("log", true)
-  await form.submit()
+  await form.submitFeedback()
   expect(form.getSnapshot().status).toBe("请为每个勾选的日志选项选择文件。")
   const flight = new File(["log"], "flight.bin")
   form.attach("log", flight)
-  await form.submit()
+  await form.submitFeedback()
   const body = sent[0]?.body as FormData
   expect([...body.keys()]).toEqual(["metadata", "log"])
   expect(form.getSnapshot()).toMatchObject({
@@ -78,7 +78,7 @@ test.each([
 ])("a refusal is shown with %s", async (_name, answer, status) => {
   const { form } = formWith(answer)
   form.write({ message: "Hello" })
-  await form.submit()
+  await form.submitFeedback()
   expect(form.getSnapshot().status).toBe(status)
 })
 

@@ -70,7 +70,7 @@ export class FeedbackForm implements SnapshotSource<FeedbackSnapshot> {
     this.#change({ files: file ? { ...others, [kind]: file } : others })
   }
 
-  async submit(): Promise<void> {
+  async submitFeedback(): Promise<void> {
     const { message, include, files, busy } = this.#snapshot
     const { address } = this.#ports
     if (busy || address === undefined) return

@@ -16,7 +16,7 @@ export function createFeedbackScreen({ hostname }: Pick<Location, "hostname"> = 
   })
   return createScreen({
     follow: [form],
-    draw: () => feedbackPage(form.getSnapshot(), form.canSend),
+    draw: () => renderFeedbackPage(form.getSnapshot(), form.canSend),
     drawn: root => {
       // A file that is no longer held must be gone from its chooser too, or it could not be chosen again.
       for (const chooser of root.querySelectorAll<HTMLInputElement>("[data-log]")) {
@@ -32,13 +32,13 @@ export function createFeedbackScreen({ hostname }: Pick<Location, "hostname"> = 
       "submit form": (element, event) => {
         event.preventDefault()
         if (!form.getSnapshot().message.trim()) element.querySelector("textarea")?.focus()
-        void form.submit()
+        void form.submitFeedback()
       },
     },
   })
 }
 
-function feedbackPage(feedback: FeedbackSnapshot, canSend: boolean): Markup {
+function renderFeedbackPage(feedback: FeedbackSnapshot, canSend: boolean): Markup {
   const { message, contact, busy, status, include } = feedback
   const locked = { readonly: busy }
   return html`

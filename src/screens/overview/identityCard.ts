@@ -27,7 +27,7 @@ export function identityCard(overview: OverviewSnapshot, labels: OverviewLabels[
         <dt>${labels.firmware ?? "固件版本"}</dt><dd>${connected ? (identity.firmware ?? "未收录") : "未上报"}</dd>
         <dt>${labels.state ?? "飞控状态"}</dt><dd>${armingText(overview)}</dd>
       </dl>
-      ${sensors(overview)}`,
+      ${renderSensorInventory(overview)}`,
   )
 }
 
@@ -62,7 +62,7 @@ const KINDS: Readonly<Record<SensorKind, string>> = {
   airspeed: "空速计",
 }
 
-function sensors({ connected, inventory }: OverviewSnapshot): Markup {
+function renderSensorInventory({ connected, inventory }: OverviewSnapshot): Markup {
   if (!connected) return html`<p class="sensors-none">等待传感器设备 ID 参数</p>`
   const found = inventory.filter(({ status }) => status !== "unassigned")
   return html`

@@ -87,7 +87,7 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
         return
       }
       const name = (stored instanceof File && stored.name) || "已保存图片"
-      this.#show(picture, `已加载：${name}`)
+      this.#applyBackgroundPicture(picture, `已加载：${name}`)
     } catch {
       if (isCurrent()) this.#change({ pictureStatus: "无法读取已保存的背景图片，可重新导入。" })
     }
@@ -105,7 +105,7 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
     try {
       picture = await decodeBackgroundPicture(file)
       await this.#store.write(file)
-      this.#show(picture, `已导入并保存：${file.name}`)
+      this.#applyBackgroundPicture(picture, `已导入并保存：${file.name}`)
     } catch {
       if (picture) URL.revokeObjectURL(picture.url)
       this.#change({ pictureStatus: "图片读取或保存失败，请检查文件及浏览器存储空间；原背景已保留。" })
@@ -119,14 +119,14 @@ export class Appearance implements SnapshotSource<AppearanceSnapshot> {
     this.#change({ busy: true })
     try {
       await this.#store.remove()
-      this.#show(undefined, "图片已移除，恢复默认背景。")
+      this.#applyBackgroundPicture(undefined, "图片已移除，恢复默认背景。")
     } catch {
       this.#change({ pictureStatus: "移除失败，请检查浏览器存储权限后重试。" })
     }
     this.#change({ busy: false })
   }
 
-  #show(picture: Picture | undefined, pictureStatus: string): void {
+  #applyBackgroundPicture(picture: Picture | undefined, pictureStatus: string): void {
     if (this.#pictureUrl) URL.revokeObjectURL(this.#pictureUrl)
     this.#pictureUrl = picture?.url
     const { dominant: _, ...rest } = this.#snapshot

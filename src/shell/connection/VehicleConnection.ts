@@ -34,9 +34,9 @@ export class VehicleConnection {
   #runtime: ArduPilotRuntime | undefined
   #revision = 0
   /** Completes when the last runtime has let go of its port. */
-  #closed = Promise.resolve()
+  #lastDisconnect = Promise.resolve()
   #lastLink: LastLink | undefined
-  #reconnect: AutoReconnectHandle | undefined
+  #pendingReconnect: AutoReconnectHandle | undefined
   #unfollow = () => {}
   #usbConnected = false
   #serialLink: SerialLinkInUse = {}
@@ -58,7 +58,7 @@ export class VehicleConnection {
     this.#runtime !== undefined && this.#lastLink?.kind.startsWith("demo") === true
 
   /** Completes when no earlier link holds a port any more. */
-  readonly portsFree = (): Promise<void> => this.#closed
+  readonly portsFree = (): Promise<void> => this.#lastDisconnect
 
   readonly connect = async (
     kind: LinkKind,
@@ -67,7 +67,7 @@ export class VehicleConnection {
     signal?: AbortSignal,
   ): Promise<void> => {
     if (this.#controllers.firmware.getSnapshot().busy) throw new Error("请等待固件操作完成。")
-    if (!reconnecting) this.#reconnect?.cancel()
+    if (!reconnecting) this.#pendingReconnect?.cancel()
     this.#lastLink = { kind, settings: { ...settings } }
     const revision = ++this.#revision
     const isOvertaken = () => revision !== this.#revision || signal?.aborted === true
@@ -75,7 +75,7 @@ export class VehicleConnection {
 
     // A browser asks the user for a port only right after the click, so this comes before any wait.
     const link = await chooseLink(kind, settings, this.#browserPorts)
-    await this.#closed
+    await this.#lastDisconnect
     if (isOvertaken()) return
     if (link.kind === "web-serial" && link.port && !reconnecting) {
       const heard = this.#browserPorts.confirmVehicle(link.port)
@@ -93,7 +93,7 @@ export class VehicleConnection {
     } catch (failure) {
       if (revision !== this.#revision) return
       this.#end()
-      await this.#closed
+      await this.#lastDisconnect
       throw kind === "serial" ? serialFailure(failure) : failure
     }
     if (revision === this.#revision) void this.#controllers.parameterReading.read()
@@ -102,19 +102,19 @@ export class VehicleConnection {
   readonly disconnect = async (keepPendingReconnect = false, force = false): Promise<void> => {
     if (!force && this.#controllers.firmware.getSnapshot().busy)
       throw new Error("固件操作进行中，请等待完成。")
-    if (!keepPendingReconnect) this.#reconnect?.cancel()
+    if (!keepPendingReconnect) this.#pendingReconnect?.cancel()
     this.#revision++
     this.#end()
     const { tlogRecording } = this.#controllers
     // Without unsaved bytes there is nothing to stop, and the recorder's last message stays true.
     const saved = tlogRecording.getSnapshot().bytes > 0 && tlogRecording.stop()
-    await Promise.all([this.#closed, saved])
+    await Promise.all([this.#lastDisconnect, saved])
   }
 
   readonly reconnectLastLink = async (onAttempt = (_attempt: number) => {}): Promise<void> => {
     const link = this.#lastLink
     if (!link) throw new Error("没有可用于重连的连接设置。")
-    this.#reconnect?.cancel()
+    this.#pendingReconnect?.cancel()
     const ended = this.disconnect(true)
     const revision = this.#revision
     await ended
@@ -123,11 +123,11 @@ export class VehicleConnection {
       onAttempt(attempt)
       return this.#tryAgain(link)
     })
-    this.#reconnect = reconnect
+    this.#pendingReconnect = reconnect
     try {
       await reconnect.promise
     } finally {
-      if (this.#reconnect === reconnect) this.#reconnect = undefined
+      if (this.#pendingReconnect === reconnect) this.#pendingReconnect = undefined
     }
   }
 
@@ -196,7 +196,7 @@ export class VehicleConnection {
     this.#controllers.tlogRecording.setConnected(false)
     detachControllers(this.#controllers)
     runtime.setUartsRefreshContext({ usbConnected: false, requested: false })
-    this.#closed = close(runtime)
+    this.#lastDisconnect = close(runtime)
   }
 
   #tellPortWatch(): void {

@@ -60,7 +60,7 @@ export class ConnectionBar {
   }
 
   start(): void {
-    void this.#listPorts()
+    void this.#refreshSerialPorts()
   }
 
   facts(): Omit<ConnectionFacts, "expert"> {
@@ -80,12 +80,12 @@ export class ConnectionBar {
   }
 
   listen(tools: HTMLElement): void {
-    const refresh = () => void this.#listPorts()
+    const refresh = () => void this.#refreshSerialPorts()
     const isList = (event: Event) => event.target instanceof Element && event.target.id === "transport"
     tools.addEventListener("click", event => {
       const button = event.target instanceof Element ? event.target.closest("button") : null
       if (button?.id === "connect") this.#press()
-      if (button?.id === "endpoint-button") this.openDialog(false)
+      if (button?.id === "endpoint-button") this.openEndpointDialog(false)
     })
     tools.addEventListener("change", event => {
       if (!(event.target instanceof HTMLSelectElement) || !isList(event)) return
@@ -110,16 +110,16 @@ export class ConnectionBar {
 
   requestConnect(): void {
     if (!this.facts().canConnect) return
-    if (needsAddress(this.#choice) && !this.#saved.has(this.#choice)) this.openDialog(true)
-    else this.#connect()
+    if (needsAddress(this.#choice) && !this.#saved.has(this.#choice)) this.openEndpointDialog(true)
+    else this.#startConnect()
   }
 
-  #connect(): void {
+  #startConnect(): void {
     const settings = settingsFor(this.#choice, this.#saved.get(this.#choice))
     void this.link.connect(kindOf(this.#choice), settings)
   }
 
-  openDialog(connectAfterSave: boolean, firstBinding = false): void {
+  openEndpointDialog(connectAfterSave: boolean, firstBinding = false): void {
     const choice = this.#choice
     this.#dialog?.close()
     this.#dialog = new EndpointDialog(
@@ -136,7 +136,7 @@ export class ConnectionBar {
         serial: this.#live,
         onSaved: (settings, connect) => {
           if (settings) this.#saved.set(choice, settings)
-          if (connect) this.#connect()
+          if (connect) this.#startConnect()
           this.#onChange()
         },
         onClosed: () => {
@@ -150,7 +150,7 @@ export class ConnectionBar {
   offerNaming(): void {
     const browserPort = !this.#live.desktop && this.#choice === "serial"
     if (!this.link.isUp || !browserPort || this.#dialog) return
-    if (this.#live.takeSerialNamingPrompt()) this.openDialog(false, true)
+    if (this.#live.takeSerialNamingPrompt()) this.openEndpointDialog(false, true)
   }
 
   // ---- The list of link kinds
@@ -159,7 +159,7 @@ export class ConnectionBar {
     return linkChoices(this.#live.transports(), this.#listing, this.#choice)
   }
 
-  #listPorts(): Promise<void> {
+  #refreshSerialPorts(): Promise<void> {
     if (!this.#listing || this.#isBusy()) return Promise.resolve()
     this.#pendingListing ??= this.#readPorts(this.#listing).finally(() => {
       this.#pendingListing = undefined
@@ -189,7 +189,7 @@ export class ConnectionBar {
   #lookForMissingPort(): void {
     this.#nextLook?.cancel()
     if (!isDesktopPort(this.#choice) || this.facts().canConnect) return
-    this.#nextLook = this.#scheduler.schedule(() => void this.#listPorts(), LOOK_AGAIN_MS)
+    this.#nextLook = this.#scheduler.schedule(() => void this.#refreshSerialPorts(), LOOK_AGAIN_MS)
   }
 
   #isBusy(): boolean {

@@ -50,13 +50,13 @@ export class LinkMachine {
     this.failure = ""
     this.refusal = ""
     this.massStorage = ""
-    this.enter("connecting")
+    this.setLinkState("connecting")
     try {
       await this.#ports.connect(kind, settings)
     } catch (error) {
       if (!isCurrent()) return
       this.failure = errorText(error, "未知原因")
-      this.enter("failed")
+      this.setLinkState("failed")
       // The overview may have told of the failure before, but not of its reason.
       this.#ports.onChange()
     }
@@ -67,7 +67,7 @@ export class LinkMachine {
     if (this.#state === "failed") {
       this.#turns.begin()
       this.failure = ""
-      this.enter("offline")
+      this.setLinkState("offline")
       return
     }
     const isCurrent = this.#turns.begin()
@@ -75,13 +75,13 @@ export class LinkMachine {
     this.refusal = ""
     // A refusal comes at once, and then nothing has happened. Any other end may take its time.
     const underWay = this.#ports.scheduler.schedule(() => {
-      if (isCurrent()) this.enter("offline")
+      if (isCurrent()) this.setLinkState("offline")
     }, 0)
     try {
       await this.#ports.disconnect()
       if (!isCurrent()) return
       underWay.cancel()
-      this.enter("offline")
+      this.setLinkState("offline")
       this.#leaving = false
     } catch (error) {
       if (!isCurrent()) return
@@ -95,7 +95,7 @@ export class LinkMachine {
   hearOverview(report: Pick<OverviewSnapshot, "connected" | "linkEnded">): void {
     const facts = { state: this.#state, leaving: this.#leaving }
     if (!report.connected) this.#leaving = false
-    this.enter(stateFromOverview(facts, report))
+    this.setLinkState(stateFromOverview(facts, report))
   }
 
   /** The user has gone on to something else, and knows what went wrong. */
@@ -108,7 +108,7 @@ export class LinkMachine {
   hearRelease(): void {
     this.#turns.begin()
     this.#leaving = true
-    this.enter("offline")
+    this.setLinkState("offline")
   }
 
   hearMassStorage(text: string): void {
@@ -118,13 +118,13 @@ export class LinkMachine {
   }
 
   /** The one place where the state changes. From outside, only the design preview calls it. */
-  enter(state: LinkState): void {
+  setLinkState(state: LinkState): void {
     if (state === this.#state) return
     this.#reset?.cancel()
     this.#state = state
     this.refusal = ""
     if (state === "failed") {
-      this.#reset = this.#ports.scheduler.schedule(() => this.enter("offline"), FAILED_FOR_MS)
+      this.#reset = this.#ports.scheduler.schedule(() => this.setLinkState("offline"), FAILED_FOR_MS)
     }
     this.#ports.onState(state)
   }

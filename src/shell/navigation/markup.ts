@@ -3,7 +3,7 @@ import { icon } from "../../ui/icons"
 import type { NavigationEntry, PageId } from "./table"
 
 /** With a vehicle the list is long: a line sets apart what concerns the program itself. */
-export function navigationMarkup(
+export function renderNavigation(
   entries: readonly NavigationEntry[],
   current: PageId,
   linkUp: boolean,

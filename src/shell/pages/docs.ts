@@ -42,7 +42,7 @@ const HELP: readonly (readonly [icon: IconName, title: string, text: string])[] 
 export function createDocsPage(ports: DocsPorts): PageView {
   return createScreen({
     follow: [ports.link],
-    draw: () => docsPage(ports.link.getSnapshot().linkUp, ports.words),
+    draw: () => renderDocsPage(ports.link.getSnapshot().linkUp, ports.words),
     on: {
       "click #welcome-action": () => {
         if (ports.link.getSnapshot().linkUp) ports.openOverview()
@@ -52,7 +52,7 @@ export function createDocsPage(ports: DocsPorts): PageView {
   })
 }
 
-function docsPage(linkUp: boolean, words = WORDS): Markup {
+function renderDocsPage(linkUp: boolean, words = WORDS): Markup {
   return html`
     ${pageHead("准备好，开始调试", "START WITH CONFIDENCE", "", chip(linkUp ? "使用指南" : "尚未连接飞控"))}
     <section class="card welcome">

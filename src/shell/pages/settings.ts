@@ -84,7 +84,7 @@ export function createSettingsPage(ports: SettingsPorts): PageView {
 
   const screen = createScreen({
     follow: [appearance],
-    draw: () => settingsPage(ports, forms, checking),
+    draw: () => renderSettingsPage(ports, forms, checking),
     drawn: () => ports.mapSettings()?.bind(),
     shown: () => () => {
       forms = emptyForms()
@@ -152,7 +152,7 @@ function typedColours(typed: ReadonlyMap<string, string>, present: ColourOverrid
 
 // ---- Markup
 
-function settingsPage(ports: SettingsPorts, forms: Forms, checking: boolean): Markup {
+function renderSettingsPage(ports: SettingsPorts, forms: Forms, checking: boolean): Markup {
   const present = ports.appearance.getSnapshot()
   const map = ports.mapSettings()?.markup()
   return html`
@@ -163,7 +163,7 @@ function settingsPage(ports: SettingsPorts, forms: Forms, checking: boolean): Ma
     </div>
     ${map && html`<div class="settings-section">${map}</div>`}
     ${card({ title: "文字与界面颜色", icon: "sliders", aside: "留空使用默认颜色" }, coloursForm(present, forms))}
-    ${card({ title: "主背景图片", icon: "picture", aside: "支持 PNG、JPEG、WebP、GIF，最大 20 MB。" }, backgroundForm(present))}`
+    ${card({ title: "主背景图片", icon: "picture", aside: "支持 PNG、JPEG、WebP、GIF，最大 20 MB。" }, renderBackgroundControls(present))}`
 }
 
 function accentForm({ accent }: AppearanceSnapshot, forms: Forms): Markup {
@@ -220,7 +220,7 @@ function coloursForm({ overrides }: AppearanceSnapshot, forms: Forms): Markup {
     </form>`
 }
 
-function backgroundForm({ follow, dominant, busy, pictureStatus }: AppearanceSnapshot): Markup {
+function renderBackgroundControls({ follow, dominant, busy, pictureStatus }: AppearanceSnapshot): Markup {
   const found =
     dominant && html`图片主色：<b style="color:${dominant}">${dominant}</b> · ${follow ? "已应用" : "未启用"}`
   return html`

@@ -47,7 +47,7 @@ export function startPreview(data: DesignData | undefined, scheduler: Scheduler)
   }
   const show = (scenario: Scenario) => {
     session.show(scenario)
-    shell.bar.link.enter(linkStateOf(scenario))
+    shell.bar.link.setLinkState(linkStateOf(scenario))
   }
   bar.addEventListener("change", ({ target }) => {
     if (!(target instanceof HTMLSelectElement)) return

@@ -11,7 +11,7 @@ import { SAMPLES, type VehicleMoment } from "./samples"
 export class Telemetry {
   readonly #scheduler: Scheduler
   readonly #parameters: ParameterSet
-  readonly #requested = new Set<number>()
+  readonly #requestedMessageIds = new Set<number>()
   #startedAtMs: number | undefined
   #moves = false
   #script = INITIAL_SCRIPT_STATE
@@ -28,11 +28,11 @@ export class Telemetry {
   }
 
   request(messageId: number): void {
-    this.#requested.add(messageId)
+    this.#requestedMessageIds.add(messageId)
   }
 
   stop(messageId: number): void {
-    this.#requested.delete(messageId)
+    this.#requestedMessageIds.delete(messageId)
   }
 
   /** Nothing for a message that the vehicle doesn't have. */
@@ -43,7 +43,7 @@ export class Telemetry {
   /** Those of the messages that somebody wants. */
   report(messageIds: readonly number[]): MavlinkMessage[] {
     return messageIds.flatMap(messageId => {
-      const wanted = this.#requested.has(messageId) && this.#hasSensorFor(messageId)
+      const wanted = this.#requestedMessageIds.has(messageId) && this.#hasSensorFor(messageId)
       return (wanted && this.sample(messageId)) || []
     })
   }

@@ -20,14 +20,14 @@ const BAUD_RATE = 115200
 
 export class BrowserPorts {
   readonly #devices: Devices
-  #selected: SerialPort | undefined
+  #serialPort: SerialPort | undefined
   #usbDevice: USBDevice | undefined
-  #granted: readonly SerialPort[] = []
+  #grantedPorts: readonly SerialPort[] = []
   #saved = loadSerialNames()
   readonly #names = new WeakMap<SerialPort, SavedSerialName>()
-  readonly #withVehicle = new WeakSet<SerialPort>()
-  readonly #prompted = new WeakSet<SerialPort>()
-  #lastProbe: Promise<unknown> = Promise.resolve()
+  readonly #mavlinkPorts = new WeakSet<SerialPort>()
+  readonly #promptedPorts = new WeakSet<SerialPort>()
+  #probeQueue: Promise<unknown> = Promise.resolve()
 
   constructor(devices: Devices) {
     this.#devices = devices
@@ -37,29 +37,29 @@ export class BrowserPorts {
 
   readonly list = async (): Promise<readonly SerialPortEntry[]> => {
     await this.#readGranted()
-    return this.#granted.map((port, index) => {
+    return this.#grantedPorts.map((port, index) => {
       const name = this.#names.get(port)?.name ?? ""
       const { usbVendorId, usbProductId } = port.getInfo()
       const usb = usbVendorId !== undefined && `USB ${hex(usbVendorId)}:${hex(usbProductId)}`
-      const state = this.#withVehicle.has(port) ? "MAVLink 已确认" : "协议未确认"
+      const state = this.#mavlinkPorts.has(port) ? "MAVLink 已确认" : "协议未确认"
       const label = [name || `未命名接口 ${index + 1}`, usb, state].filter(Boolean).join(" · ")
-      return { id: String(index), name, label, selected: port === this.#selected }
+      return { id: String(index), name, label, selected: port === this.#serialPort }
     })
   }
 
   readonly select = (id: string | number): void => {
-    this.#selected = this.#granted[Number(id)]
+    this.#serialPort = this.#grantedPorts[Number(id)]
   }
 
   readonly use = (port: SerialPort): void => {
-    this.#selected = port
+    this.#serialPort = port
   }
 
   /** Lets the user grant a port. */
   readonly bind = async (): Promise<void> => {
     const serial = this.#devices.getWebSerialNavigator()
     if (!serial) throw new Error("浏览器不支持 Web Serial，请使用桌面端或支持串口的浏览器。")
-    this.#selected = await serial.requestPort()
+    this.#serialPort = await serial.requestPort()
     await this.list()
   }
 
@@ -69,21 +69,21 @@ export class BrowserPorts {
     const { mavlinkPort } = await this.#detect(ports)
     if (!mavlinkPort)
       throw new Error("未收到 MAVLink 心跳。端口可能是 SLCAN、被占用或尚未输出数据，不能仅凭静默判断。")
-    this.#selected = mavlinkPort
+    this.#serialPort = mavlinkPort
     matchSavedSerialNames(ports, this.#saved, this.#names, serialSignature)
-    this.#withVehicle.add(mavlinkPort)
+    this.#mavlinkPorts.add(mavlinkPort)
   }
 
   /** The port for a connect: the selected one, the only one, or the one that the user grants now. */
   async choosePort(): Promise<SerialPort> {
     await this.#readGranted()
-    if (!this.#selected) {
-      if (this.#granted.length > 1) throw new Error("存在多个已授权串口，请在连接设置中选择。")
-      this.#selected = this.#granted[0]
+    if (!this.#serialPort) {
+      if (this.#grantedPorts.length > 1) throw new Error("存在多个已授权串口，请在连接设置中选择。")
+      this.#serialPort = this.#grantedPorts[0]
     }
-    if (!this.#selected) await this.bind()
-    if (!this.#selected) throw new Error("请先选择串口。")
-    return this.#selected
+    if (!this.#serialPort) await this.bind()
+    if (!this.#serialPort) throw new Error("请先选择串口。")
+    return this.#serialPort
   }
 
   /** Fails when no vehicle is heard on the port. */
@@ -93,30 +93,31 @@ export class BrowserPorts {
       throw new Error(
         "所选串口未收到 MAVLink 心跳，请在连接设置中重新选择端口或识别 MAVLink 端口。未收到心跳不代表该端口一定是 SLCAN。",
       )
-    this.#withVehicle.add(port)
+    this.#mavlinkPorts.add(port)
   }
 
   /** One after the other: two probes would take the port from each other. */
   #detect(ports: readonly SerialPort[]): Promise<PortDetection> {
-    const detection = this.#lastProbe.then(() => this.#devices.detectMavlinkPort(ports, BAUD_RATE))
-    this.#lastProbe = detection.catch(() => {})
+    const detection = this.#probeQueue.then(() => this.#devices.detectMavlinkPort(ports, BAUD_RATE))
+    this.#probeQueue = detection.catch(() => {})
     return detection
   }
 
   async #readGranted(): Promise<void> {
-    this.#granted = await this.#devices.getAvailableWebSerialPorts()
-    if (this.#selected) this.#selected = presentHandle(this.#selected, this.#granted, serialSignature)
-    matchSavedSerialNames(this.#granted, this.#saved, this.#names, serialSignature)
+    this.#grantedPorts = await this.#devices.getAvailableWebSerialPorts()
+    if (this.#serialPort)
+      this.#serialPort = presentHandle(this.#serialPort, this.#grantedPorts, serialSignature)
+    matchSavedSerialNames(this.#grantedPorts, this.#saved, this.#names, serialSignature)
   }
 
   // ---- Names
 
-  readonly name = (): string => (this.#selected && this.#names.get(this.#selected)?.name) ?? ""
+  readonly name = (): string => (this.#serialPort && this.#names.get(this.#serialPort)?.name) ?? ""
 
   readonly savedNames = (): readonly string[] => this.#saved.map(({ name }) => name)
 
   readonly rename = (typed: string): void => {
-    const port = this.#selected
+    const port = this.#serialPort
     if (!port) throw new Error("请先选择串口。")
     const name = checkSerialName(typed)
     const newId = () => libraryClock.nextId("serial")
@@ -133,10 +134,10 @@ export class BrowserPorts {
   }
 
   readonly takeNamingPrompt = (): boolean => {
-    const port = this.#selected
-    if (!port || this.#prompted.has(port)) return false
+    const port = this.#serialPort
+    if (!port || this.#promptedPorts.has(port)) return false
     if (!needsSerialNamePrompt(this.#names.get(port), this.#saved, serialSignature(port))) return false
-    this.#prompted.add(port)
+    this.#promptedPorts.add(port)
     return true
   }
 

@@ -37,18 +37,18 @@ const MODE_NAMES = new Map([
   ["ArduSub", subModeName],
 ])
 
-const modeSlotParameter = (slot: number, vehicle?: string): string =>
+const modeSlotParameterId = (slot: number, vehicle?: string): string =>
   vehicle === "ArduRover" ? `MODE${slot}` : `FLTMODE${slot}`
 
 const modeNameForVehicle = (mode: number | undefined, vehicle = "ArduCopter"): string =>
   (MODE_NAMES.get(vehicle) ?? copterModeName)(mode)
 
 const slotModeName = (snapshot: ParameterSource, slot: number, vehicle?: string): string =>
-  modeNameForVehicle(readRoundedParameter(snapshot, modeSlotParameter(slot, vehicle)), vehicle)
+  modeNameForVehicle(readRoundedParameter(snapshot, modeSlotParameterId(slot, vehicle)), vehicle)
 
 export const deriveModeAssignments = (snapshot: ParameterSource, vehicle?: string): ModeAssignment[] =>
   FLIGHT_MODE_SLOTS.flatMap(({ position: slot }) => {
-    const value = readRoundedParameter(snapshot, modeSlotParameter(slot, vehicle))
+    const value = readRoundedParameter(snapshot, modeSlotParameterId(slot, vehicle))
     return value === undefined ? [] : [{ slot, value, label: modeNameForVehicle(value, vehicle) }]
   })
 
@@ -67,7 +67,7 @@ export function deriveModeSwitchEstimate(snapshot: RuntimeSnapshot, vehicle?: st
   const pwm = snapshot.liveVerification.rcInput.channels[channelNumber - 1]
   const estimatedSlot = isValidRcPwm(pwm) ? flightModeSlotForPwm(pwm) : undefined
   if (estimatedSlot === undefined) return { channelNumber }
-  const configuredParamId = modeSlotParameter(estimatedSlot, vehicle)
+  const configuredParamId = modeSlotParameterId(estimatedSlot, vehicle)
   const configuredValue = readRoundedParameter(snapshot, configuredParamId)
   return withoutUndefined({ channelNumber, pwm, estimatedSlot, configuredParamId, configuredValue })
 }
