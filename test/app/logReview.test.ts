@@ -123,3 +123,19 @@ test("a page that is left keeps its log, and nothing but that log's worker", asy
   await page.evaluate(() => globalThis.corvaneLive?.logReview?.close())
   expect((await count()).workers).toBe(0)
 })
+
+test("only a log without attitudes is said to have none", async () => {
+  const late = new LogBuilder()
+    .define(1, "BARO", "Qf", "TimeUS,Alt")
+    .define(2, "ATT", "Qfff", "TimeUS,Roll,Pitch,Yaw")
+    .add("BARO", 0, 0)
+    .add("ATT", 1e6, 1, 2, 3)
+  for (const [log, sentence] of [
+    [late, "此时刻暂无可显示的姿态"],
+    [plain, "日志中没有 ATT 姿态数据"],
+  ] as const) {
+    await open("attitude.bin", log.build())
+    await app.page.getByRole("tab").first().click()
+    await app.page.getByText(sentence).waitFor()
+  }
+})

@@ -67,6 +67,11 @@ const cannot =
     vehicle.refuseFile = operation => (refused.includes(operation) ? 7 : 0)
   }
 
+/** As while another ground station has a file open. It can't rename, so a new file is written in place. */
+function beBusy(vehicle: ScriptedVehicle): void {
+  vehicle.refuseFile = operation => ({ open: 1, rename: 7 })[operation as string] ?? 0
+}
+
 /** The link carries two pieces of the file and their answers, and then nothing any more. */
 function fallSilent(vehicle: ScriptedVehicle): void {
   let writes = 0
@@ -84,6 +89,13 @@ test.each([
   ["replaces a file", () => {}, true, "/a.lua 900", ""],
   ["replaces a file on a vehicle that can't rename", cannot("rename"), true, "/a.lua 900", ""],
   ["that may not replace leaves the file", () => {}, false, "/a.lua 300", "File already exists"],
+  [
+    "that may not replace takes no busy vehicle for an empty one",
+    beBusy,
+    false,
+    "/a.lua 300",
+    "Unknown FTP failure",
+  ],
   ["that the card refuses leaves the old file", cannot("write"), true, "/a.lua 300", "原文件未改动。"],
   [
     "that is refused at its end on a vehicle that can't rename says that the old file is gone",

@@ -45,6 +45,12 @@ export class MavftpRequestError extends Error {
 export const isRefusal = (error: unknown, ...errorCodes: readonly number[]): error is MavftpRequestError =>
   error instanceof MavftpRequestError && errorCodes.includes(error.errorCode)
 
+const ENOENT = 2
+
+export const isMavftpNotFound = (error: unknown): boolean =>
+  isRefusal(error, MAV_FTP_ERR.FILE_NOT_FOUND) ||
+  (isRefusal(error, MAV_FTP_ERR.FAIL_ERRNO) && error.errno === ENOENT)
+
 /** The vehicle said nothing. */
 export class MavftpTimeoutError extends Error {
   override readonly name = "MavftpTimeoutError"

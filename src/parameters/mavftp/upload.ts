@@ -115,7 +115,9 @@ async function exists(ask: Ask, path: string): Promise<boolean> {
     await succeeds(ask({ opcode: MAV_FTP_OPCODE.TERMINATE_SESSION, session }))
     return true
   } catch (error) {
-    if (error instanceof MavftpRequestError) return false
+    // A vehicle that is busy with another file refuses too, and has then said nothing about this one.
+    // The errno is not looked at: on a board, another thread may have overwritten it.
+    if (isRefusal(error, MAV_FTP_ERR.FILE_NOT_FOUND, MAV_FTP_ERR.FAIL_ERRNO)) return false
     throw error
   }
 }

@@ -8,6 +8,7 @@ import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts
 import type { ExpertSwitch, PageController } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { isLinkUp } from "../../parameters/drafts/toolGate"
+import { isMavftpNotFound } from "../../parameters/mavftp/errors"
 import { massStorageSupport } from "../../parameters/mavftp/massStorageSupport"
 import {
   childRemotePath,
@@ -18,7 +19,7 @@ import {
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { deleteRecursively } from "./deleteRecursively"
 import { type FileManagerState, NOT_CONNECTED, NOTHING_LISTED } from "./FileManagerState"
-import { fileManagerErrorText, isNotFound } from "./fileErrorText"
+import { fileManagerErrorText } from "./fileErrorText"
 import { makeDirectories } from "./makeDirectories"
 
 export type FileManagerRuntime = Pick<
@@ -125,7 +126,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
         await this.#list(runtime, current, target)
       } catch (error) {
         const couldExist = isWritableRemotePath(target) && !isVirtualRoot(target) && target !== "/"
-        if (current() && isNotFound(error) && couldExist) this.#patch({ missingDirectory: target })
+        if (current() && isMavftpNotFound(error) && couldExist) this.#patch({ missingDirectory: target })
         throw error
       }
     })

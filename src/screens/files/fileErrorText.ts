@@ -32,10 +32,3 @@ export function fileManagerErrorText(error: unknown): string {
   const text = REFUSALS.get(errorCode) ?? "MAVFTP 操作失败"
   return errno === undefined ? text : `${text}（errno ${errno}）`
 }
-
-const ENOENT = 2
-
-export const isNotFound = (error: unknown): boolean =>
-  error instanceof MavftpRequestError &&
-  (error.errorCode === MAV_FTP_ERR.FILE_NOT_FOUND ||
-    (error.errorCode === MAV_FTP_ERR.FAIL_ERRNO && error.errno === ENOENT))

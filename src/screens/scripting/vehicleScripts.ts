@@ -1,9 +1,8 @@
 // The scripts on the vehicle's card. Each step that waits is followed by `check`, which throws when the work must
 // not go on.
 import type { RemoteEntry } from "../../contracts/files"
-import { isRefusal } from "../../parameters/mavftp/errors"
+import { isMavftpNotFound } from "../../parameters/mavftp/errors"
 import { childRemotePath } from "../../parameters/mavftp/remotePathRules"
-import { MAV_FTP_ERR } from "../../protocol/enumerations"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { ScriptDirectory } from "./scriptRules"
 
@@ -18,12 +17,6 @@ export type ScriptUpload = {
   readonly bytes: Uint8Array
   readonly overwrite: boolean
 }
-
-const ENOENT = 2
-
-export const isMavftpNotFound = (error: unknown): boolean =>
-  isRefusal(error, MAV_FTP_ERR.FILE_NOT_FOUND) ||
-  (isRefusal(error, MAV_FTP_ERR.FAIL_ERRNO) && error.errno === ENOENT)
 
 /** Nothing when the directory isn't there. */
 async function listIfThere(card: ScriptCard, path: string): Promise<readonly RemoteEntry[] | undefined> {

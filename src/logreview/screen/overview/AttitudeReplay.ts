@@ -17,17 +17,22 @@ export const ATTITUDE_AREA = html`
     <canvas role="img" aria-label="姿态回放"></canvas>
     <div class="lr-model" role="img" aria-label="日志三维姿态"></div>
     <p class="lr-angles"></p>
-    <p class="lr-no-attitude">日志中没有 ATT 姿态数据</p>
+    <p class="lr-no-attitude"></p>
   </div>`
+
+const attitudeGroup = (log: OpenedLog | undefined) =>
+  log?.groups.find(
+    ({ name, fields }) =>
+      name === "ATT" && ANGLES.every(angle => fields.some(field => field.name === angle && field.numeric)),
+  )
 
 /** Roll, pitch and yaw over the whole log. Nothing when one of them is missing. */
 export async function loadAttitudeSeries(
   review: LogReviewController,
   log: OpenedLog,
 ): Promise<readonly LogSeries[]> {
-  const group = log.groups.find(({ name }) => name === "ATT")
-  if (!group || !ANGLES.every(angle => group.fields.some(({ name, numeric }) => name === angle && numeric)))
-    return []
+  const group = attitudeGroup(log)
+  if (!group) return []
   return review.series(
     ANGLES.map(field => ({ key: group.key, field })),
     { start: 0, end: log.duration },
@@ -48,11 +53,12 @@ export class AttitudeReplay {
   #model: QuadModelView | undefined
   #attitude: Attitude | undefined
 
-  paint(root: HTMLElement, series: readonly LogSeries[], time: number): void {
+  paint(root: HTMLElement, log: OpenedLog | undefined, series: readonly LogSeries[], time: number): void {
     const area = root.querySelector("#lr-attitude")
     const angles = area?.querySelector(".lr-angles")
     const slot = area?.querySelector<HTMLElement>(".lr-model")
-    if (!area || !angles || !slot) return
+    const nothing = area?.querySelector(".lr-no-attitude")
+    if (!area || !angles || !slot || !nothing) return
     const attitude = attitudeAt(series, time)
     this.#attitude = attitude
     // The dial first: it measures its canvas, which after a change of text would lay the page out once more.
@@ -60,7 +66,11 @@ export class AttitudeReplay {
     area.toggleAttribute("data-empty", !attitude)
     angles.textContent =
       attitude?.map((angle, index) => `${ANGLES[index]} ${formatDecimal3(angle)}°`).join(" · ") ?? ""
-    if (!attitude) return
+    if (!attitude) {
+      // A log that has attitudes shows none before its first, while they load, and where loading has failed.
+      nothing.textContent = attitudeGroup(log) ? "此时刻暂无可显示的姿态" : "日志中没有 ATT 姿态数据"
+      return
+    }
     if (slot === this.#slot) this.#model?.updateAttitude(...attitude)
     else void this.#buildModel(slot)
   }

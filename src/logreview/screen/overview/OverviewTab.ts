@@ -29,12 +29,13 @@ export function createOverviewTab(frame: ReviewFrame): ReviewTab {
     const canvas = page?.querySelector<HTMLCanvasElement>("#lr-track")
     if (!page || !canvas) return
     const time = frame.cursorTime()
-    const track = review.getSnapshot().summary?.tracks[trackIndex]
+    const { summary } = review.getSnapshot()
+    const track = summary?.tracks[trackIndex]
     const source = [canvas, canvas.clientWidth, track, attitudeSeries, time]
     if (!anew && sameItems(source, paintedFrom)) return
     paintedFrom = source
     TrackPlot(canvas, track, time)
-    attitude.paint(page, attitudeSeries, time)
+    attitude.paint(page, summary, attitudeSeries, time)
     showCursor(page, time)
   }
   const replay = new Replay(frame, () => (replay.playing ? paint() : frame.redraw()))
