@@ -12,6 +12,10 @@ export function joinBytes(parts: readonly ArrayLike<number>[]): Uint8Array {
 export const sameBytes = (one: Uint8Array, other: Uint8Array): boolean =>
   one.length === other.length && one.every((byte, at) => byte === other[at])
 
+/** Two small digits for each byte. */
+export const toHex = (bytes: Iterable<number>): string =>
+  Array.from(bytes, byte => byte.toString(16).padStart(2, "0")).join("")
+
 /** Fails on what is not base64. */
 export function fromBase64(text: string): Uint8Array {
   const letters = atob(text)

@@ -1,6 +1,12 @@
-// Waiting with a limit, on a clock that tests can move.
+// Waiting: for a while, or with a limit.
 
 type Timers = { readonly schedule: (fn: () => void, ms: number) => { readonly cancel: () => void } }
+
+export const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms))
+
+/** On a clock that tests can move. */
+export const sleepOn = (timers: Timers, ms: number): Promise<void> =>
+  new Promise(resolve => timers.schedule(resolve, ms))
 
 /** Fails with this text when the work takes longer. The work itself goes on. */
 export function withDeadline<Result>(

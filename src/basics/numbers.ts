@@ -1,5 +1,7 @@
 // Small arithmetic that many need.
 
+export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value)
+
 /** `high` wins where the limits cross. */
 export function clamp(value: number, low: number, high: number): number {
   return Math.min(Math.max(value, low), high)
@@ -44,5 +46,12 @@ export function extent(values: ArrayLike<number>): readonly [min: number, max: n
 
 /** The same angle in degrees, from -180 to 180. */
 export function shortestTurn(degrees: number): number {
-  return ((((degrees + 180) % 360) + 360) % 360) - 180
+  return onCompass(degrees + 180) - 180
 }
+
+/** The same angle in degrees, from 0 to 360, however often it has turned. */
+export const onCompass = (degrees: number): number => ((degrees % 360) + 360) % 360
+
+export const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
+
+export const toDegrees = (radians: number): number => (radians * 180) / Math.PI

@@ -34,6 +34,8 @@ export const FIRMWARE_SERVER_ORIGIN = "https://firmware.ardupilot.org"
 
 // Pages that the interface links to.
 export const ARDUPILOT_SITE = "https://ardupilot.org"
+export const copterDocs = (page: string): string => `${ARDUPILOT_SITE}/copter/docs/${page}.html`
+export const planeDocs = (page: string): string => `${ARDUPILOT_SITE}/plane/docs/${page}.html`
 export const ARDUPILOT_AUTOTEST = "https://autotest.ardupilot.org"
 export const ARDUPILOT_SOURCES = "https://github.com/ArduPilot/ardupilot/blob"
 export const ARDUPILOT_WEB_TOOLS = `${FIRMWARE_SERVER_ORIGIN}/Tools/WebTools`

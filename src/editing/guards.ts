@@ -14,6 +14,9 @@ export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): s
   return guard.find(([passes]) => !vehicle || !passes(vehicle))?.[1] ?? ""
 }
 
+/** The refusal of a change while the one before it is still being written. */
+export const STILL_WRITING = "正在写入，请稍候。"
+
 /** Throws a reason, if there is one. */
 export function refuse(reason: string | undefined): void {
   if (reason) throw new Error(reason)

@@ -1,8 +1,6 @@
-// Waiting for a board, and telling how far it is without flooding whoever listens.
+// Telling how far a board is without flooding whoever listens.
 
 const REPORT_PERIOD_MS = 100
-
-export const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms))
 
 /** Says of each report whether it is worth passing on: the first and last of a phase are, and a few in between. */
 export function progressFilter(now: () => number): (phase: string, ratio: number | undefined) => boolean {

@@ -2,6 +2,7 @@
 import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { findBrowser } from "../../tools/findBrowser.mjs"
+import { sleep } from "../basics/deadlines"
 import { BridgeServer } from "./bridge/BridgeServer"
 import { fileServices } from "./files/fileServices"
 import { finishReplacing } from "./files/replaceFile"
@@ -74,12 +75,11 @@ export class DesktopStartup {
     this.#quitting = true
     // At once, since a decoder may have to be killed.
     const video = this.#video.close()
-    await Promise.race([this.#disconnectPage(), new Promise(resolve => setTimeout(resolve, LAST_WORDS_MS))])
+    await Promise.race([this.#disconnectPage(), sleep(LAST_WORDS_MS)])
     // The links go after the browser: a page that is closing may still be sending the stop of a motor.
     const links = Promise.resolve(this.#shell?.close()).finally(() => this.#sockets.closeAll())
     const closing = [this.#webHost?.close(), links, video, this.#updates?.close(), finishReplacing()]
-    const deadline = new Promise(resolve => setTimeout(resolve, QUIT_MS))
-    await Promise.race([Promise.allSettled(closing), deadline])
+    await Promise.race([Promise.allSettled(closing), sleep(QUIT_MS)])
     await this.#instance?.release()
     process.exit(exitCode)
   }

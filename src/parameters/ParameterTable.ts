@@ -47,10 +47,6 @@ export class ParameterTable {
     return this.#stored.size === 0
   }
 
-  hasCounted(id: string): boolean {
-    return this.#counted.has(id)
-  }
-
   store(received: ReceivedParameter, definitions: Definitions): ParameterEntry {
     const { paramId: id, paramValue: value, paramType, paramIndex: index, paramCount: count } = received
     const defaultValue = this.get(id)?.defaultValue

@@ -2,6 +2,7 @@
 import type { TableReference } from "../contracts/reference"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { workbookContextFromFirmware } from "../metadata/workbook"
+import { readParameterValue } from "./snapshotReaders"
 
 type Vehicle = Pick<RuntimeSnapshot, "vehicle" | "hardware" | "parameters">
 
@@ -14,6 +15,6 @@ export function parameterReference(vehicle: Vehicle, id: string): TableReference
   const reference = vehicleReference(vehicle)
   const battery = /^BATT\d*_/.exec(id)?.[0]
   if (!reference || battery === undefined) return reference
-  const monitor = vehicle.parameters.find(entry => entry.id === `${battery}MONITOR`)?.value
+  const monitor = readParameterValue(vehicle, `${battery}MONITOR`)
   return monitor === undefined ? reference : { ...reference, monitor }
 }

@@ -1,5 +1,7 @@
 // All messages that can cross a link, found by id or by name, and the two functions that turn a record into
 // payload bytes and back. Nothing else in the program touches a payload.
+
+import { viewOf } from "../basics/bytes"
 import type { MavlinkMessage, MavlinkMessageType } from "../contracts/messages"
 import { flightLayouts } from "./messages/flightLayouts"
 import type { Layout } from "./messages/Layout"
@@ -68,7 +70,7 @@ export function decodeMessagePayload(messageId: number, payload: Uint8Array): Ma
     whole = new Uint8Array(definition.length)
     whole.set(payload)
   }
-  return readMessage(definition, new DataView(whole.buffer, whole.byteOffset, whole.byteLength), 0)
+  return readMessage(definition, viewOf(whole), 0)
 }
 
 /** `view` must hold the full length of the payload from `start` on. */

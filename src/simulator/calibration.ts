@@ -1,5 +1,7 @@
 // The vehicle's side of two calibrations. For the accelerometers it asks for six postures and waits for each to
 // be confirmed, repeating its request as long as it waits. Its compass is always done at once.
+
+import { clamp } from "../basics/numbers"
 import type { MavlinkMessage } from "../contracts/messages"
 import { MAV_CMD } from "../protocol/enumerations"
 import { notice, type Reply } from "./Reply"
@@ -58,7 +60,7 @@ export function compassCalibration(): Reply[] {
   const progress = [10, 40, 70, 100].map((completionPct, index): Reply => {
     const sections = Math.round((completionPct / 100) * 80)
     const completionMask = Uint8Array.from({ length: 10 }, (_, byte) => {
-      const filled = Math.min(8, Math.max(0, sections - 8 * byte))
+      const filled = clamp(sections - 8 * byte, 0, 8)
       return (1 << filled) - 1
     })
     const direction = { directionX: 1 - (index % 2), directionY: index % 2, directionZ: 0 }

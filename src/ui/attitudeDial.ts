@@ -2,7 +2,7 @@
 // behind an aircraft that stands still, and the heading is written below.
 //   drawCorvaneAttitude(canvas, roll, pitch, yaw)      in degrees; right wing down and nose up are positive
 // The canvas keeps the size that the page gives it, in the proportion of WIDTH to HEIGHT.
-import { rounded } from "../basics/numbers"
+import { isFiniteNumber, onCompass, rounded, toRadians } from "../basics/numbers"
 
 const WIDTH = 220
 const HEIGHT = 200
@@ -28,10 +28,10 @@ export function drawCorvaneAttitude(
   pitch: number | undefined,
   yaw: number | undefined,
 ): void {
-  if (!canvas || !isAngle(roll) || !isAngle(pitch) || !isAngle(yaw)) return
+  if (!canvas || !isFiniteNumber(roll) || !isFiniteNumber(pitch) || !isFiniteNumber(yaw)) return
   const pen = canvas.getContext("2d")
   const scale = fitPixels(canvas)
-  const heading = headingOf(yaw)
+  const heading = onCompass(yaw)
   describe(
     canvas,
     `姿态：滚转 ${rounded(roll, 3)} 度，俯仰 ${rounded(pitch, 3)} 度，航向 ${heading.toFixed(1)} 度`,
@@ -47,18 +47,9 @@ export function drawCorvaneAttitude(
   drawHeading(pen, `${headingText(yaw)}°`, theme)
 }
 
-/** From 0 to 360, however often the vehicle has turned. */
-function headingOf(yaw: number): number {
-  return ((yaw % 360) + 360) % 360
-}
-
 /** With one decimal at most. What rounds to 360 is 0. */
 export function headingText(yaw: number): string {
-  return String(Number(headingOf(yaw).toFixed(1)) % 360)
-}
-
-function isAngle(value: number | undefined): value is number {
-  return Number.isFinite(value)
+  return String(Number(onCompass(yaw).toFixed(1)) % 360)
 }
 
 /** As many pixels as the display shows, so that lines stay sharp at every size. */
@@ -97,7 +88,7 @@ function drawHorizon(pen: CanvasRenderingContext2D, roll: number, pitch: number,
   circle(pen, CENTRE.x, CENTRE.y, WINDOW_RADIUS)
   pen.clip()
   pen.translate(CENTRE.x, CENTRE.y)
-  pen.rotate((-roll * Math.PI) / 180)
+  pen.rotate(toRadians(-roll))
   const horizon = pitch * UNITS_PER_DEGREE
   const edge = 2 * WINDOW_RADIUS + Math.abs(horizon)
   pen.fillStyle = SKY
@@ -131,7 +122,7 @@ function drawBankScale(pen: CanvasRenderingContext2D, theme: Theme): void {
   pen.strokeStyle = LINES
   pen.lineWidth = 1
   for (const mark of BANK_MARKS) {
-    const [sine, cosine] = [Math.sin((mark * Math.PI) / 180), Math.cos((mark * Math.PI) / 180)]
+    const [sine, cosine] = [Math.sin(toRadians(mark)), Math.cos(toRadians(mark))]
     line(pen, CENTRE.x + 78 * sine, CENTRE.y - 78 * cosine, CENTRE.x + 86 * sine, CENTRE.y - 86 * cosine)
   }
   pen.fillStyle = theme.accent

@@ -1,5 +1,7 @@
 // A quadcopter as a line drawing, in any posture: how the vehicle must be held for a calibration. The front
 // rotors have the accent colour, so that the nose can be told. Drawn in the colours of the theme.
+
+import { toRadians } from "../basics/numbers"
 import { html, type Markup } from "./html"
 
 /** Forward, right and down, as the vehicle itself counts. */
@@ -26,6 +28,8 @@ const POSES = {
   compassYaw: { turn: "z" },
 } as const satisfies Record<string, Pose>
 
+export const POSE_NAMES = Object.keys(POSES) as readonly PoseName[]
+
 /** An arrow on the front of the body. */
 const NOSE: readonly Point[] = [
   [4, -10, -8],
@@ -43,7 +47,7 @@ const drawn = new Map<string, Markup>()
 
 /** Each is worked out once, when it is first shown: the six postures stand beside a live attitude. */
 export const calibrationImages = Object.fromEntries(
-  (Object.keys(POSES) as PoseName[]).map(name => [name, (label = "") => drawnPicture(name, label)]),
+  POSE_NAMES.map(name => [name, (label = "") => drawnPicture(name, label)]),
 ) as Readonly<Record<PoseName, (label?: string) => Markup>>
 
 function drawnPicture(name: PoseName, label: string): Markup {
@@ -121,18 +125,16 @@ function turnArrow(axis: "x" | "y" | "z"): Markup {
 
 type Spot = { readonly left: number; readonly top: number; readonly far: number }
 
-const radians = (degrees: number) => (degrees * Math.PI) / 180
-
 /** First the roll, then the pitch: no posture needs a heading. */
 function rotate([x, y, z]: Point, { rollDeg = 0, pitchDeg = 0 }: Pose): Point {
-  const [roll, pitch] = [radians(rollDeg), radians(pitchDeg)]
+  const [roll, pitch] = [toRadians(rollDeg), toRadians(pitchDeg)]
   const y1 = y * Math.cos(roll) - z * Math.sin(roll)
   const z1 = y * Math.sin(roll) + z * Math.cos(roll)
   return [x * Math.cos(pitch) + z1 * Math.sin(pitch), y1, z1 * Math.cos(pitch) - x * Math.sin(pitch)]
 }
 
-const HEADING = radians(32)
-const LOOKING_DOWN = radians(28)
+const HEADING = toRadians(32)
+const LOOKING_DOWN = toRadians(28)
 
 /** Seen from behind, from the left and from above. */
 function project([x, y, z]: Point): Spot {

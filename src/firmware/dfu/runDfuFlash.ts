@@ -1,7 +1,8 @@
 // One whole attempt over DFU: open the device, learn its sectors, write, and close it whatever happens.
+
+import { sleep } from "../../basics/deadlines"
 import type { UsbDevice } from "../../contracts/usb"
 import type { Segment } from "../images/intelHex"
-import { sleep } from "../timing"
 import { DfuSeFlasher, type ReportDfuProgress } from "./DfuSeFlasher"
 import { type DfuDeviceHandle, openDfuDevice, requestDfuDevice } from "./openDfuDevice"
 import { type ProtectedSector, parseDfuMemoryLayout } from "./sectors"

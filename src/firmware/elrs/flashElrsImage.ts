@@ -3,7 +3,7 @@
 import { md5 } from "@noble/hashes/legacy.js"
 import { bytesToHex } from "@noble/hashes/utils.js"
 import type { ESPLoader } from "esptool-js"
-import { sleep } from "../timing"
+import { sleep } from "../../basics/deadlines"
 import { requireEspImage } from "./ElrsOptions"
 
 export type ElrsProgress = {

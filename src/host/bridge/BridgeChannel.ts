@@ -2,6 +2,8 @@
 // hold byte arrays. Its head travels as JSON and its bytes follow in pieces, so that a file of half a gigabyte
 // never becomes text, and pieces of different messages take turns: while a log is being saved, the vehicle
 // still hears us. The receiver confirms what it has taken, and the sender waits when too much is on its way.
+
+import { viewOf } from "../../basics/bytes"
 import { isRecord } from "../../basics/records"
 
 const PIECE_BYTES = 64 * 1024
@@ -80,7 +82,7 @@ export class BridgeChannel {
   }
 
   receiveBytes(frame: Uint8Array): void {
-    const number = new DataView(frame.buffer, frame.byteOffset).getUint32(0)
+    const number = viewOf(frame).getUint32(0)
     const message = this.#arriving.get(number)
     if (!message) throw new RangeError(`Bytes for the unknown message ${number}`)
     const piece = frame.subarray(NUMBER_BYTES)

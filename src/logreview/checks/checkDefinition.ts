@@ -1,5 +1,5 @@
 // What a check is: a question, how it is decided, and the function that decides it.
-import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { ARDUPILOT_SITE, copterDocs } from "../../basics/outsideAddresses"
 import type {
   CheckDescription,
   CheckOutcome,
@@ -16,15 +16,15 @@ export type CheckDefinition = CheckDescription & {
 
 export const LOG_FIELDS_SOURCE: CheckSource = {
   title: "ArduPilot 日志字段定义",
-  url: `${ARDUPILOT_SITE}/copter/docs/logmessages.html`,
+  url: copterDocs("logmessages"),
 }
 export const VIBRATION_SOURCE: CheckSource = {
   title: "ArduPilot 振动与削波判读",
-  url: `${ARDUPILOT_SITE}/copter/docs/common-measuring-vibration.html`,
+  url: copterDocs("common-measuring-vibration"),
 }
 export const LOG_DIAGNOSIS_SOURCE: CheckSource = {
   title: "ArduPilot 日志诊断指南",
-  url: `${ARDUPILOT_SITE}/copter/docs/common-diagnosing-problems-using-logs.html`,
+  url: copterDocs("common-diagnosing-problems-using-logs"),
 }
 export const PARAMETER_WORKBOOK_SOURCE: CheckSource = {
   title: "项目参数工作簿（逐名核验）",

@@ -1,6 +1,6 @@
 // Finds what lasts, and what counts up, in the points of a signal. Neither reaches across skipped records, time
 // that does not advance, a long silence or the end of an armed interval.
-import { median } from "../../basics/numbers"
+import { clamp, median } from "../../basics/numbers"
 import type { SignalPoints } from "./checkSignals"
 
 export type Episode = {
@@ -31,7 +31,7 @@ export function episodeGap({ t, interval }: SignalPoints): number {
     const step = (t[index] as number) - (t[index - 1] as number)
     if (step > 0 && interval[index] === interval[index - 1]) steps.push(step)
   }
-  return Math.min(LONGEST_GAP_S, Math.max(SHORTEST_GAP_S, 3 * median(steps)))
+  return clamp(3 * median(steps), SHORTEST_GAP_S, LONGEST_GAP_S)
 }
 
 export function findEpisodes(

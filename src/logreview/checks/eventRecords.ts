@@ -1,6 +1,7 @@
 // Messages that are written when something happens, not at a rate. There are few of them, so the checks may
 // take them one by one.
 
+import { isFiniteNumber } from "../../basics/numbers"
 import type { LogValue } from "../../contracts/logReview"
 import { plainValue } from "../engine/plainValues"
 import type { AnalysisContext } from "./AnalysisContext"
@@ -31,7 +32,7 @@ export function selectedRecords(context: AnalysisContext, message: string): read
 
 export function numberIn({ fields }: EventRecord, field: string): number | undefined {
   const value = fields.get(field)
-  return typeof value === "number" && Number.isFinite(value) ? value : undefined
+  return isFiniteNumber(value) ? value : undefined
 }
 
 /** As logged: what a number stands for depends on the vehicle. */

@@ -1,6 +1,8 @@
 // Which unit a field is shown in, and the factor that takes its stored value there. The log says so itself,
 // in records that give every column a letter for its unit and one for its multiplier. Where it says nothing,
 // the firmware's version helps.
+
+import { toDegrees } from "../../basics/numbers"
 import type { FieldInfo } from "../../contracts/logReview"
 import type { LogFormat, ParsedLog } from "./ParsedLog"
 import { recordsOf } from "./ParsedLog"
@@ -60,7 +62,7 @@ export function describeField(
       : multiplier / builtInScale(format?.format[position])
   const unit = overrideUnit(message, name, logged ?? defaultUnit(name), tables.firmware)
   if (RATE_LOOPS.has(message) && TRACKED.has(name) && unit === "rad/s")
-    return { name, unit: "deg/s", factor: (factor * 180) / Math.PI }
+    return { name, unit: "deg/s", factor: toDegrees(factor) }
   return { name, unit, factor }
 }
 

@@ -1,4 +1,5 @@
 // Arithmetic in three dimensions.
+import { toRadians } from "../../basics/numbers"
 
 export type Vector = readonly [x: number, y: number, z: number]
 
@@ -34,6 +35,6 @@ function dot(one: Vector, other: Vector): number {
 }
 
 function sinCos(degrees: number): readonly [sin: number, cos: number] {
-  const angle = (degrees * Math.PI) / 180
+  const angle = toRadians(degrees)
   return [Math.sin(angle), Math.cos(angle)]
 }

@@ -2,6 +2,7 @@
 // passes the screen's questions on. The log has one worker; each spectrum has another, so that browsing never
 // waits for it. Every answer that comes after the user has moved on is dropped.
 
+import { toHex } from "../../basics/bytes"
 import { errorText } from "../../basics/errorText"
 import { ListenerSet } from "../../basics/ListenerSet"
 import { Turns } from "../../basics/Turns"
@@ -227,5 +228,5 @@ function refuseFile({ name, size }: LogFile): string | undefined {
 async function hashBytes(bytes: ArrayBuffer): Promise<string | undefined> {
   if (!globalThis.crypto?.subtle) return undefined
   const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes))
-  return Array.from(digest, byte => byte.toString(16).padStart(2, "0")).join("")
+  return toHex(digest)
 }

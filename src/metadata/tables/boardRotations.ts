@@ -1,5 +1,7 @@
 // How a flight controller or a compass can sit in the vehicle.
 // Vehicle axes: x forward, y to the right, z down. A matrix turns a vector from the board's axes into these.
+
+import { toRadians } from "../../basics/numbers"
 import type { ParameterOption } from "../../contracts/profiles"
 
 export type RotationMatrix = readonly [Row, Row, Row]
@@ -103,7 +105,7 @@ function rotationMatrix([roll, pitch, yaw]: Row): RotationMatrix {
 }
 
 function sineAndCosine(degrees: number): readonly [number, number] {
-  const radians = (degrees * Math.PI) / 180
+  const radians = toRadians(degrees)
   return [Math.sin(radians), Math.cos(radians)]
 }
 

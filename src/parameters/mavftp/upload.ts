@@ -1,6 +1,8 @@
 // Writing a file so that the vehicle never holds half of it under its own name: a half-written script would run
 // at the next start. The new content arrives under a temporary name, the old file moves aside, the new one
 // takes its place, and the old one goes last. (A card refuses to rename a file onto an existing one.)
+
+import { succeeds } from "../../basics/succeeds"
 import type { RemoteUploadOptions } from "../../contracts/files"
 import { MAV_FTP_ERR, MAV_FTP_OPCODE } from "../../protocol/enumerations"
 import {
@@ -139,9 +141,3 @@ const rename = async (ask: Ask, from: string, to: string): Promise<unknown> =>
 
 const remove = async (ask: Ask, path: string): Promise<unknown> =>
   ask({ opcode: MAV_FTP_OPCODE.REMOVE_FILE, data: encodePaths(path) })
-
-const succeeds = (step: Promise<unknown>): Promise<boolean> =>
-  step.then(
-    () => true,
-    () => false,
-  )

@@ -1,4 +1,6 @@
 // Reads AUTOPILOT_VERSION: which board this is, and which firmware runs on it.
+
+import { toHex } from "../../basics/bytes"
 import type { MessageOf } from "../../contracts/messages"
 import type { FirmwareVersionParts, HardwareBoard } from "../../contracts/vehicle"
 import { MAV_PROTOCOL_CAPABILITY } from "../../protocol/enumerations"
@@ -64,8 +66,7 @@ export function isFirmwareAtLeast(
 }
 
 export function formatBoardUid(uid: bigint, uid2?: Uint8Array): string | undefined {
-  if (uid2?.some(byte => byte !== 0))
-    return [...uid2].map(byte => byte.toString(16).padStart(2, "0")).join("")
+  if (uid2?.some(byte => byte !== 0)) return toHex(uid2)
   return uid === 0n ? undefined : uid.toString(16).padStart(16, "0")
 }
 

@@ -1,5 +1,7 @@
 // The compass calibration runs on the vehicle, for all its compasses at once. This side starts it, follows
 // the progress and the final report of each compass, and has the result saved when the vehicle didn't.
+
+import { clamp } from "../../basics/numbers"
 import type { MessageOf } from "../../contracts/messages"
 import type { Cancellable } from "../../contracts/Scheduler"
 import type { CommandParams } from "../../contracts/services"
@@ -65,7 +67,7 @@ export class CompassDialogue {
   handleProgress({ completionPct }: MessageOf<"MAG_CAL_PROGRESS">): void {
     if (!this.#records.isActive(ACTION)) return
     this.heard()
-    const progressPct = Math.min(100, Math.max(0, Math.round(completionPct)))
+    const progressPct = clamp(Math.round(completionPct), 0, 100)
     const summary = `Compass calibration ${progressPct}% — keep rotating the vehicle through all axes.`
     this.#records.run(ACTION, { ...this.#instructions(), summary, progressPct })
   }

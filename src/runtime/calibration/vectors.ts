@@ -1,4 +1,6 @@
 // Just enough vector arithmetic to compare directions.
+
+import { clamp } from "../../basics/numbers"
 import { RADIANS_TO_DEGREES } from "../../parameters/accelerometerPostures"
 import { STANDARD_GRAVITY_MSS } from "../telemetry/motion"
 
@@ -24,7 +26,7 @@ export const transposed = (matrix: Matrix): Matrix =>
 
 /** Of two unit vectors. */
 export function angleBetweenDeg(a: Vector, b: Vector): number {
-  return Math.acos(Math.min(1, Math.max(-1, dot(a, b)))) * RADIANS_TO_DEGREES
+  return Math.acos(clamp(dot(a, b), -1, 1)) * RADIANS_TO_DEGREES
 }
 
 /** Does a sensor at rest read this? 15 % are left for one that was never calibrated. */

@@ -2,6 +2,7 @@
 // becomes an error that quotes what the vehicle said meanwhile. The error of a refusal comes a second late, with
 // the reason that followed it.
 
+import { sleepOn } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type {
@@ -141,7 +142,7 @@ export class CommandSender implements VehicleCommands {
     const describe = () => describeRefusal(command, result, notices(), preArmIssues().values(), refusedAtMs)
     return new CommandRefusal(describe(), async () => {
       const leftMs = Math.min(REASON_WAIT_MS, refusedAtMs + REASON_WAIT_MS - scheduler.nowUnixMs())
-      if (leftMs > 0) await new Promise<void>(resolve => scheduler.schedule(resolve, leftMs))
+      if (leftMs > 0) await sleepOn(scheduler, leftMs)
       return describe()
     })
   }

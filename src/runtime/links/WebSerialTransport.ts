@@ -1,8 +1,9 @@
 // A serial port that the browser lends to the page.
 
+import { sleep } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
 import { BaseTransport } from "../../protocol/BaseTransport"
-import { DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./closing"
+import { DISCONNECT_WAIT_MS, ignoreFailure } from "./closing"
 
 export type WebSerialTransportOptions = {
   /** A function is asked again at each connect. When absent, the user picks a port. */
@@ -37,10 +38,10 @@ export class WebSerialTransport extends BaseTransport {
   async disconnect(): Promise<void> {
     this.disconnectRequested = true
     // A port that is being opened can only be closed once it is open.
-    await Promise.race([this.connectSettled(), wait(DISCONNECT_WAIT_MS)])
+    await Promise.race([this.connectSettled(), sleep(DISCONNECT_WAIT_MS)])
     const reader = this.#reader
     const readingEnds = Promise.all([ignoreFailure(() => reader?.cancel()), this.#reading])
-    await Promise.race([readingEnds, wait(DISCONNECT_WAIT_MS)])
+    await Promise.race([readingEnds, sleep(DISCONNECT_WAIT_MS)])
     this.#reading = undefined
     this.#releaseStreams()
     let reason = "Serial port closed."

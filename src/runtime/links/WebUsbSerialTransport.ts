@@ -1,5 +1,8 @@
 // A flight controller on USB where no driver makes it a serial port: the page speaks to its serial interface
 // itself.
+
+import { sleep } from "../../basics/deadlines"
+import { succeeds } from "../../basics/succeeds"
 import { BaseTransport } from "../../protocol/BaseTransport"
 import {
   type CdcSerialInterface,
@@ -8,7 +11,7 @@ import {
   selectCdcInterface,
   usbReadLength,
 } from "./cdcInterfaces"
-import { DISCONNECT_WAIT_MS, ignoreFailure, wait } from "./closing"
+import { DISCONNECT_WAIT_MS, ignoreFailure } from "./closing"
 
 /** What the device chooser offers. */
 export const ARDUPILOT_USB_VENDOR_ID = 0x1209
@@ -46,8 +49,8 @@ export class WebUsbSerialTransport extends BaseTransport {
   async disconnect(): Promise<void> {
     this.disconnectRequested = true
     // What is just being claimed can only be let go afterwards.
-    await Promise.race([this.connectSettled(), wait(DISCONNECT_WAIT_MS)])
-    await Promise.race([this.#reading, wait(DISCONNECT_WAIT_MS)])
+    await Promise.race([this.connectSettled(), sleep(DISCONNECT_WAIT_MS)])
+    await Promise.race([this.#reading, sleep(DISCONNECT_WAIT_MS)])
     this.#reading = undefined
     this.setStatus({ kind: "disconnected", reason: await this.#closeDevice() })
   }
@@ -176,13 +179,4 @@ async function setUpLine(device: USBDevice, port: CdcSerialInterface): Promise<v
   await ignoreFailure(() => device.controlTransferOut(coding, CDC_LINE_CODING_115200_8N1))
   const lineState = { ...toInterface, request: CDC_SET_CONTROL_LINE_STATE, value: DTR_AND_RTS_ON }
   await ignoreFailure(() => device.controlTransferOut(lineState))
-}
-
-async function succeeds(step: Promise<void>): Promise<boolean> {
-  try {
-    await step
-    return true
-  } catch {
-    return false
-  }
 }

@@ -3,10 +3,6 @@
 /** The longest that a disconnect waits for an open or a read that doesn't end. */
 export const DISCONNECT_WAIT_MS = 1000
 
-export function wait(ms: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, ms))
-}
-
 /** For closing steps: what is already broken needs no report. */
 export async function ignoreFailure(step: () => unknown): Promise<void> {
   try {

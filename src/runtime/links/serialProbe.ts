@@ -1,7 +1,9 @@
 // Finds out which serial port of a browser has a vehicle behind it, by listening for its heartbeat.
+
+import { sleep } from "../../basics/deadlines"
 import { MAV_TYPE } from "../../protocol/enumerations"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
-import { ignoreFailure, wait } from "./closing"
+import { ignoreFailure } from "./closing"
 import { WebSerialTransport } from "./WebSerialTransport"
 
 const PROBE_MS = 2500
@@ -46,7 +48,7 @@ export async function probeSerialHeartbeat(
     await transport.connect()
     const openedMs = performance.now()
     // A hidden tab looks less often: only the clock tells when the time is up.
-    while (!found && performance.now() - openedMs < timeoutMs) await wait(LOOK_EVERY_MS)
+    while (!found && performance.now() - openedMs < timeoutMs) await sleep(LOOK_EVERY_MS)
     return found
   } catch {
     return false

@@ -1,5 +1,7 @@
 // The verified reader's exchanges over MAVLink FTP. Unlike the file manager's client they run on the reader's own
 // wire, and take nothing that doesn't fit exactly.
+
+import { viewOf } from "../../basics/bytes"
 import type { MavlinkMessage } from "../../contracts/messages"
 import { isRefusal, MavftpRequestError } from "../../parameters/mavftp/errors"
 import {
@@ -188,7 +190,7 @@ function endOfFile(error: unknown): undefined {
 }
 
 function numberIn({ data }: FtpPayload): number | undefined {
-  return data.length === 4 ? new DataView(data.buffer, data.byteOffset).getUint32(0, true) : undefined
+  return data.length === 4 ? viewOf(data).getUint32(0, true) : undefined
 }
 
 function logFileOf(entry: string, directory: string): RemoteLogFile | undefined {

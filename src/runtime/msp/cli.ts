@@ -1,5 +1,7 @@
 // The board's command line, which shares its port with MSP: "#" enters it, and it prints a prompt whenever it is
 // ready for a command.
+
+import { sleepOn } from "../../basics/deadlines"
 import type { Transport } from "../../contracts/link"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { MspHost } from "./MspHost"
@@ -60,6 +62,6 @@ async function waitUntil(
   const deadlineMs = scheduler.nowUnixMs() + limitMs
   while (!holds()) {
     if (scheduler.nowUnixMs() > deadlineMs) throw new Error(`Timed out waiting for ${description}.`)
-    await new Promise<void>(resolve => scheduler.schedule(resolve, POLL_MS))
+    await sleepOn(scheduler, POLL_MS)
   }
 }

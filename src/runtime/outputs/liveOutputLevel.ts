@@ -1,4 +1,5 @@
 // Where an output stands between its limits, for a bar on the screen.
+import { clamp } from "../../basics/numbers"
 
 export type LiveOutputLevel = {
   readonly pwm?: number
@@ -21,7 +22,7 @@ export function liveOutputLevel({
   if (!isKnown(pwm)) return { undriven: false, atLimit: false }
   if (pwm === 0) return { pwm, undriven: true, atLimit: false }
   if (!isKnown(min) || !isKnown(max) || max <= min) return { pwm, undriven: false, atLimit: false }
-  const fraction = (Math.min(Math.max(pwm, min), max) - min) / (max - min)
+  const fraction = (clamp(pwm, min, max) - min) / (max - min)
   return { pwm, fraction, undriven: false, atLimit: pwm <= min || pwm >= max }
 }
 

@@ -1,5 +1,7 @@
 // Turns what the vehicle reports into the state that screens read: status texts, what keeps it from arming, live
 // readings and flight modes. Each message has its own method here; what it means stands in the files beside.
+
+import { toDegrees } from "../../basics/numbers"
 import type { MessageOf } from "../../contracts/messages"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type {
@@ -13,14 +15,7 @@ import type {
 import { withRcChannels, withRcChannelsRaw, withServoOutputs } from "./channels"
 import { FlightModes } from "./FlightModes"
 import { EMPTY_LIVE_VERIFICATION } from "./liveVerification"
-import {
-  degrees,
-  withAttitude,
-  withAttitudeQuaternion,
-  withGlobalPosition,
-  withGpsReceiver,
-  withImu,
-} from "./motion"
+import { withAttitude, withAttitudeQuaternion, withGlobalPosition, withGpsReceiver, withImu } from "./motion"
 import { PreArmChecks, type PreArmChecksHost } from "./PreArmChecks"
 import { withBatteryMonitor, withBatteryTelemetry, withEscTelemetry } from "./power"
 import { withOpticalFlow, withRangefinder } from "./ranging"
@@ -147,7 +142,7 @@ export class TelemetryDomain {
 
   processAttitude(message: MessageOf<"ATTITUDE">): void {
     this.#live = withAttitude(this.#live, message, this.#nowMs())
-    this.#host.calibration.handleAttitudeSample(degrees(message.rollRad), degrees(message.pitchRad))
+    this.#host.calibration.handleAttitudeSample(toDegrees(message.rollRad), toDegrees(message.pitchRad))
   }
 
   processAttitudeQuaternion(message: MessageOf<"ATTITUDE_QUATERNION">): void {

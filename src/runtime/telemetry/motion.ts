@@ -1,6 +1,6 @@
 // Where the vehicle is and how it lies.
 
-import { rounded } from "../../basics/numbers"
+import { rounded, toDegrees } from "../../basics/numbers"
 import type { MessageOf } from "../../contracts/messages"
 import type { LiveVerification } from "../../contracts/vehicle"
 
@@ -25,9 +25,9 @@ export function withAttitude(
     attitudeTelemetry: {
       ...live.attitudeTelemetry,
       verified: true,
-      rollDeg: rounded(degrees(rollRad), 1),
-      pitchDeg: rounded(degrees(pitchRad), 1),
-      yawDeg: rounded(degrees(yawRad), 1),
+      rollDeg: rounded(toDegrees(rollRad), 1),
+      pitchDeg: rounded(toDegrees(pitchRad), 1),
+      yawDeg: rounded(toDegrees(yawRad), 1),
       lastSeenAtMs: nowMs,
     },
   }
@@ -77,8 +77,4 @@ export function withGlobalPosition(
       lastSeenAtMs: nowMs,
     },
   }
-}
-
-export function degrees(radians: number): number {
-  return (radians * 180) / Math.PI
 }

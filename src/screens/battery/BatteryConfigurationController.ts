@@ -16,6 +16,7 @@ import {
   isTableComplete,
   isVehicleThere,
   refuse,
+  STILL_WRITING,
 } from "../../editing/guards"
 import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
 import {
@@ -218,7 +219,7 @@ export class BatteryConfigurationController extends EditingController<
   // ---- Rules
 
   #refuseWhileBusy(): void {
-    refuse(this.state.busy ? "正在写入，请稍候。" : "")
+    refuse(this.state.busy ? STILL_WRITING : "")
   }
 
   #ready(): RuntimeSnapshot {

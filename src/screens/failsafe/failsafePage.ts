@@ -1,5 +1,6 @@
 // The failsafe screen's markup: two tabs, and a card for each protection.
 
+import { copterDocs } from "../../basics/outsideAddresses"
 import type { TableReference } from "../../contracts/reference"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
@@ -22,7 +23,7 @@ import {
 import type { FailsafeSnapshot } from "./FailsafeController"
 import { BATTERY_STAGES, type FailsafeGroup, isBatteryGroup } from "./failsafeGroups"
 import { failsafeRow } from "./failsafeRow"
-import { copterPage, type FailsafeTab, PLANE_FAILSAFE_PAGE } from "./failsafeSections"
+import { type FailsafeTab, PLANE_FAILSAFE_PAGE } from "./failsafeSections"
 
 const TABS = [
   { id: "protection", label: "保护配置" },
@@ -79,7 +80,7 @@ function firmwareCard(context: TableReference | undefined): Content {
   const isPlane = context.vehicle === "Plane"
   const text =
     "固定翼的 GPS 丢失响应由固件处理，不使用 Copter 的 FS_DR 动作。高级失控保护可在飞控提供 AFS 参数时配置。"
-  const link = externalLink("官方说明 ↗", isPlane ? PLANE_FAILSAFE_PAGE : copterPage("terrain-following"))
+  const link = externalLink("官方说明 ↗", isPlane ? PLANE_FAILSAFE_PAGE : copterDocs("terrain-following"))
   return card(
     { title: isPlane ? "GPS 丢失与惯性导航" : "地形数据丢失" },
     html`<div class="failsafe-lead"><p class="hint">${isPlane && text}</p><div class="actions">${link}</div></div>`,

@@ -1,6 +1,6 @@
 // The screen has no list of parameters. Each section claims names by a rule, so that new and renamed parameters
 // find their place by themselves.
-import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { copterDocs, planeDocs } from "../../basics/outsideAddresses"
 import type { TableReference } from "../../contracts/reference"
 import { batteryPrefixOf } from "./failsafeParameters"
 
@@ -18,9 +18,7 @@ export type FailsafeSection = {
   readonly link: string
 }
 
-export const copterPage = (name: string): string => `${ARDUPILOT_SITE}/copter/docs/${name}.html`
-const planePage = (name: string): string => `${ARDUPILOT_SITE}/plane/docs/${name}.html`
-export const PLANE_FAILSAFE_PAGE = planePage("apms-failsafe-function")
+export const PLANE_FAILSAFE_PAGE = planeDocs("apms-failsafe-function")
 
 /** In the order of the screen. The first that claims a name has it. */
 export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
@@ -32,7 +30,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     pattern:
       /^(?:FS_THR_|(?:THR_FAILSAFE|THR_FS_VALUE|RC_FS_TIMEOUT|RC_OVERRIDE_TIME|RC_OPTIONS|SERVO_RC_FS_MSK)$)/,
     disable: { FS_THR_ENABLE: 0, THR_FAILSAFE: 0 },
-    link: copterPage("radio-failsafe"),
+    link: copterDocs("radio-failsafe"),
   },
   {
     id: "gcs",
@@ -41,7 +39,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     tab: "protection",
     pattern: /^(?:FS_GCS_|(?:SYSID_MYGCS|MAV_GCS_SYSID|MAV_GCS_SYSID_HI)$)/,
     disable: { FS_GCS_ENABLE: 0, FS_GCS_ENABL: 0 },
-    link: copterPage("gcs-failsafe"),
+    link: copterDocs("gcs-failsafe"),
   },
   {
     id: "ekf",
@@ -49,7 +47,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "检测位置、速度和姿态估计异常。可用动作与阈值取决于固件版本。",
     tab: "protection",
     pattern: /^FS_EKF_/,
-    link: copterPage("common-ekf-inav-failsafe"),
+    link: copterDocs("common-ekf-inav-failsafe"),
   },
   {
     id: "dead-reckoning",
@@ -58,7 +56,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     tab: "protection",
     pattern: /^FS_DR_/,
     disable: { FS_DR_ENABLE: 0 },
-    link: copterPage("deadreckoning-failsafe"),
+    link: copterDocs("deadreckoning-failsafe"),
   },
   {
     id: "vibration",
@@ -66,7 +64,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "振动过大时采用替代高度控制策略。",
     tab: "protection",
     pattern: /^FS_VIBE_ENABLE$/,
-    link: copterPage("vibration-failsafe"),
+    link: copterDocs("vibration-failsafe"),
   },
   {
     id: "crash",
@@ -74,7 +72,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "检测坠机后停止电机并上锁。",
     tab: "protection",
     pattern: /^FS_CRASH_CHECK$/,
-    link: copterPage("crash_check"),
+    link: copterDocs("crash_check"),
   },
   {
     id: "watchdog",
@@ -82,7 +80,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "飞控主循环失去响应时重启。仅切换看门狗位，保留其他飞控选项；重启后生效。",
     tab: "protection",
     pattern: /^BRD_OPTIONS$/,
-    link: copterPage("common-watchdog"),
+    link: copterDocs("common-watchdog"),
   },
   {
     id: "fence",
@@ -91,7 +89,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     tab: "protection",
     pattern: /^FENCE_/,
     disable: { FENCE_ENABLE: 0, FENCE_AUTOENABLE: 0 },
-    link: copterPage("common-geofencing-landing-page"),
+    link: copterDocs("common-geofencing-landing-page"),
   },
   {
     id: "parachute",
@@ -100,7 +98,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     tab: "protection",
     pattern: /^CHUTE_/,
     disable: { CHUTE_ENABLED: 0 },
-    link: copterPage("common-parachute"),
+    link: copterDocs("common-parachute"),
   },
   {
     id: "advanced",
@@ -110,7 +108,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     tab: "protection",
     pattern: /^AFS_/,
     disable: { AFS_ENABLE: 0 },
-    link: planePage("advanced-failsafe-configuration"),
+    link: planeDocs("advanced-failsafe-configuration"),
   },
   {
     id: "quadplane",
@@ -120,7 +118,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     pattern: /^(?:Q_TRANS_FAIL|Q_ASSIST_SPEED|Q_ASSIST_ALT|Q_ASSIST_ANGLE|Q_ASSIST_DELAY|Q_ASSIST_OPTIONS)/,
     disable: { Q_TRANS_FAIL: 0 },
     family: "Plane",
-    link: planePage("quadplane-transitions"),
+    link: planeDocs("quadplane-transitions"),
   },
   {
     id: "options",
@@ -128,7 +126,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "继续任务、继续降落等选项会改变失控保护的响应。固定翼的短时与长时动作在此配置。",
     tab: "behavior",
     pattern: /^FS_/,
-    link: copterPage("gcs-failsafe"),
+    link: copterDocs("gcs-failsafe"),
   },
   {
     id: "rtl",
@@ -136,7 +134,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "返航高度、速度、爬升和悬停设置；这些设置也用于主动进入 RTL。",
     tab: "behavior",
     pattern: /^RTL_/,
-    link: copterPage("rtl-mode"),
+    link: copterDocs("rtl-mode"),
   },
   {
     id: "smart-rtl",
@@ -144,7 +142,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "配置路径记录精度与容量；位置估计或路径记录不可用时按保护动作回退。",
     tab: "behavior",
     pattern: /^SRTL_/,
-    link: copterPage("smartrtl-mode"),
+    link: copterDocs("smartrtl-mode"),
   },
   {
     id: "brake",
@@ -152,7 +150,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "保护动作选择 BRAKE 时使用的制动参数，也影响主动切换到刹停模式。",
     tab: "behavior",
     pattern: /^BRAKE_/,
-    link: copterPage("brake-mode"),
+    link: copterDocs("brake-mode"),
   },
   {
     id: "land",
@@ -160,7 +158,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "配置下降速度、末段高度、操纵接管与落地后行为。",
     tab: "behavior",
     pattern: /^(?:LAND_|TECS_LAND_|(?:DISARM_DELAY|PILOT_THR_BHV)$)/,
-    link: copterPage("land-mode"),
+    link: copterDocs("land-mode"),
   },
   {
     id: "navigation",
@@ -169,7 +167,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     tab: "behavior",
     pattern:
       /^(?:WPNAV_|WP_SPD|WP_ACC|WP_JERK|(?:WP_RADIUS_M|WP_RFND_USE|WP_TER_MARGIN|WP_YAW_BEHAVIOR|WP_NAVALT_MIN|WP_LOITER_RAD|AIRSPEED_CRUISE|AIRSPEED_MIN|AIRSPEED_MAX|TRIM_ARSPD_CM|ARSPD_FBW_MIN|ARSPD_FBW_MAX|TECS_SINK_MIN|TECS_SINK_MAX|TECS_CLMB_MAX)$)/,
-    link: copterPage("rtl-mode"),
+    link: copterDocs("rtl-mode"),
   },
   {
     id: "rally",
@@ -177,7 +175,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     description: "配置已载入的备用返航点选择规则；这里不编辑坐标。",
     tab: "behavior",
     pattern: /^RALLY_/,
-    link: planePage("common-rally-points"),
+    link: planeDocs("common-rally-points"),
   },
   {
     id: "q-return",
@@ -186,7 +184,7 @@ export const FAILSAFE_SECTIONS: readonly FailsafeSection[] = [
     tab: "behavior",
     pattern: /^(?:Q_RTL_|Q_LAND_|Q_WP_|Q_OPTIONS$)/,
     family: "Plane",
-    link: planePage("qrtl-mode"),
+    link: planeDocs("qrtl-mode"),
   },
 ]
 
@@ -198,8 +196,8 @@ const PLANE_TEXTS: Readonly<Record<string, Partial<FailsafeSection>>> = {
   },
   ekf: { link: PLANE_FAILSAFE_PAGE },
   options: { link: PLANE_FAILSAFE_PAGE },
-  rtl: { link: planePage("rtl-mode"), description: "配置固定翼返航高度、盘旋半径与自动着陆策略。" },
-  land: { link: planePage("automatic-landing"), description: "配置固定翼进场、拉平、着陆速度与落地后行为。" },
+  rtl: { link: planeDocs("rtl-mode"), description: "配置固定翼返航高度、盘旋半径与自动着陆策略。" },
+  land: { link: planeDocs("automatic-landing"), description: "配置固定翼进场、拉平、着陆速度与落地后行为。" },
 }
 
 /** Thresholds first: with them gone, no action is set off while the others are written. */
@@ -235,6 +233,6 @@ function batterySection(prefix: string, isPlane: boolean): Omit<FailsafeSection,
     description: "分别设置低电量和严重低电量的触发阈值与动作。",
     tab: "protection",
     disable: Object.fromEntries(BATTERY_DISABLE.map(name => [`${prefix}_${name}`, 0])),
-    link: isPlane ? PLANE_FAILSAFE_PAGE : copterPage("failsafe-battery"),
+    link: isPlane ? PLANE_FAILSAFE_PAGE : copterDocs("failsafe-battery"),
   }
 }

@@ -13,6 +13,7 @@ import {
   button,
   chip,
   dataTable,
+  externalLink,
   html,
   type Markup,
   notice,
@@ -128,7 +129,7 @@ const describeTransfer = ({ bytesReceived, totalBytes }: TransferProgress): stri
 
 const NOTES = html`
         <p>SD 卡 / 闪存目录由固件决定。格式化将清空整个存储介质，包括日志、脚本与地形数据；删除文件夹会一并删除其中所有文件和子文件夹。</p>
-        <a href="${DOCUMENTATION}" target="_blank" rel="noopener">ArduPilot 文件系统说明 ↗</a>`
+        ${externalLink("ArduPilot 文件系统说明 ↗", DOCUMENTATION)}`
 
 function explainNothing({ busy, error, loaded }: FileManagerState): string {
   if (busy) return "正在读取或处理文件…"

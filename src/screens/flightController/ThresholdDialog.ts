@@ -1,6 +1,7 @@
 // The thresholds of one arming check, each with a form of its own. Nothing is written over a value that has changed
 // on the vehicle since the user saw it.
 import { errorText } from "../../basics/errorText"
+import { STILL_WRITING } from "../../editing/guards"
 import { unitSymbol } from "../../metadata/unitSymbols"
 import { shortestValueText } from "../../parameters/values"
 import { corvanePatchHTML, dialogs, html, type Markup, type Modal, openModal, textField } from "../../ui/kit"
@@ -67,7 +68,7 @@ export class ThresholdDialog {
   async #submit(form: Form): Promise<void> {
     const { id } = form.threshold
     try {
-      if (this.#settings.getSnapshot().busy) throw new Error("正在写入，请稍候。")
+      if (this.#settings.getSnapshot().busy) throw new Error(STILL_WRITING)
       if (this.#liveValue(id) !== form.seen) throw new Error("参数或通道映射已变化，请关闭后重新打开。")
       this.#isWriting = true
       this.#show(form, "正在写入并回读…")

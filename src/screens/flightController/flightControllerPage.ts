@@ -1,6 +1,6 @@
 // The flight controller screen's markup: the arming checks, and four cards of settings.
 
-import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { copterDocs } from "../../basics/outsideAddresses"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import { unitSymbol } from "../../metadata/unitSymbols"
 import {
@@ -25,7 +25,7 @@ import type { ArmingCheck, ArmingChecks } from "./armingChecks"
 import type { FlightControllerSnapshot } from "./FlightControllerSettingsController"
 import { type EkfCore, LANE_SWITCH_THRESHOLD, type SettingField } from "./settingFields"
 
-const AFFINITY_PAGE = `${ARDUPILOT_SITE}/copter/docs/common-ek3-affinity-lane-switching.html`
+const AFFINITY_PAGE = copterDocs("common-ek3-affinity-lane-switching")
 
 export function flightControllerPage(settings: FlightControllerSnapshot, failure: string): Markup {
   const { blocked, busy, notice, fields } = settings

@@ -1,4 +1,6 @@
 // The fields of any message as text, and as numbers to plot.
+
+import { isFiniteNumber } from "../../basics/numbers"
 import type { InspectedMessage } from "./statistics"
 
 export type FieldRow = {
@@ -45,7 +47,7 @@ export function fieldValueType(value: unknown): string {
 
 export function toPlotValue(value: unknown): number | undefined {
   if (typeof value === "bigint" || typeof value === "boolean") return Number(value)
-  return typeof value === "number" && Number.isFinite(value) ? value : undefined
+  return isFiniteNumber(value) ? value : undefined
 }
 
 export const isPlottableValue = (value: unknown): boolean => toPlotValue(value) !== undefined

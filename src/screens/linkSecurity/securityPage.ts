@@ -1,6 +1,6 @@
 // The link-security screen's markup: the key, how the vehicle's messages arrive, and whom the vehicle listens to.
 
-import { ARDUPILOT_SITE, MAVLINK_SITE } from "../../basics/outsideAddresses"
+import { copterDocs, MAVLINK_SITE } from "../../basics/outsideAddresses"
 import type { ParameterOption } from "../../contracts/profiles"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
@@ -69,7 +69,7 @@ const RECOVERY = foldCard(
   html`<div class="stack">
     <p>无线链路无法下载参数或执行命令时，输入与飞控一致的密钥后重新读取参数。遗失密钥时，通过可信直连 USB 重新设置或清除；请勿通过无线数传、共享网络或未确认的中继发送密钥。</p>
     <div class="actions">
-      ${externalLink("ArduPilot 签名说明 ↗", `${ARDUPILOT_SITE}/copter/docs/common-MAVLink2-signing.html`)}
+      ${externalLink("ArduPilot 签名说明 ↗", copterDocs("common-MAVLink2-signing"))}
       ${externalLink("MAVLink 签名规范 ↗", `${MAVLINK_SITE}/en/guide/message_signing.html`)}
     </div>
   </div>`,

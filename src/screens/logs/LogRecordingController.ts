@@ -1,6 +1,6 @@
 // The vehicle's onboard logs: what it records, and listing, downloading and erasing what it has recorded.
 // One task runs at a time. The list is read beside that, but only a write may begin while it is being read.
-import { withDeadline } from "../../basics/deadlines"
+import { sleepOn, withDeadline } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
 import { localTimeName } from "../../basics/localTimeName"
 import { type IsCurrent, Turns } from "../../basics/Turns"
@@ -254,7 +254,7 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
   async #eraseAndCheck({ runtime, isCurrent }: Task): Promise<void> {
     await runtime.eraseOnboardLogs()
     for (let check = 0; check < ERASE_CHECKS; check++) {
-      await new Promise<void>(resolve => this.#host.scheduler.schedule(resolve, ERASE_PAUSE_MS))
+      await sleepOn(this.#host.scheduler, ERASE_PAUSE_MS)
       if (!isCurrent()) return
       this.pass(LOG_GUARD)
       const files = await this.#within(runtime.listMavftpLogs(), ERASE_CHECK_TIMEOUT_MS)

@@ -1,5 +1,5 @@
 // The dialog that explains what each bit of LOG_BITMASK records.
-import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { copterDocs } from "../../basics/outsideAddresses"
 import { dataTable, externalLink, html, openModal } from "../../ui/kit"
 import { guideBitColumns, LOG_MESSAGE_GUIDE_ROWS } from "./logMessageGuideRows"
 
@@ -12,7 +12,7 @@ export function openLogMessageGuide(signal: AbortSignal): void {
   const rows = LOG_MESSAGE_GUIDE_ROWS.map(({ message, content, rate, condition }, index) => ({
     key: String(index),
     cells: [
-      externalLink(message, `${ARDUPILOT_SITE}/copter/docs/logmessages.html#${message.toLowerCase()}`),
+      externalLink(message, `${copterDocs("logmessages")}#${message.toLowerCase()}`),
       content,
       rate,
       condition,
@@ -28,7 +28,7 @@ export function openLogMessageGuide(signal: AbortSignal): void {
       <p><code>SCHED_LOOP_RATE</code> 是飞控主循环频率。例如主循环为 400 Hz 时，÷ 2、÷ 4、÷ 8 分别为 200、100、50 Hz。“—” 表示没有单独的日志位；事件触发的记录没有固定频率。</p>
       ${dataTable("日志消息", COLUMNS, rows)}
       <p>消息仅在相关设备、功能和飞行模式启用时出现。实际频率还取决于固件版本、记录频率限制、设备更新率和存储负载。</p>
-      <p>${externalLink("ArduPilot 日志说明 ↗", `${ARDUPILOT_SITE}/copter/docs/common-logs.html`)}</p>`,
+      <p>${externalLink("ArduPilot 日志说明 ↗", copterDocs("common-logs"))}</p>`,
     foot: html`<button type="button" class="button" data-close aria-label="关闭记录说明">关闭</button>`,
     onClosed: () => signal.removeEventListener("abort", modal.close),
   })

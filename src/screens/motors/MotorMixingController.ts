@@ -2,6 +2,8 @@
 // throttle. Only one of them runs at a time, and only while the user says that the propellers are off. That word is
 // taken back, and the motors are stopped, when the user leaves or the vehicle falls silent. When the link is closed,
 // the runtime stops them by itself; it also stops a motor whose start is answered only after a stop.
+
+import { sleepOn } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
 import type { IsCurrent } from "../../basics/Turns"
 import type { WriteReview } from "../../contracts/pages"
@@ -145,7 +147,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
   }
 
   async #endSpin(wizard: MotorOrderWizard, isWanted: IsCurrent): Promise<void> {
-    await this.#wait(WIZARD_SPIN_SECONDS * 1000)
+    await sleepOn(this.#scheduler, WIZARD_SPIN_SECONDS * 1000)
     if (!isWanted()) return
     const isStopped = await this.#stopMotors()
     if (!isWanted()) return
@@ -230,7 +232,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
     const isStopped = await this.#stopMotors()
     for (let poll = 0; isStopped && poll < DISARM_POLLS && isWanted() && this.vehicle?.vehicle?.armed; poll++)
-      await this.#wait(DISARM_POLL_MS)
+      await sleepOn(this.#scheduler, DISARM_POLL_MS)
     if (!isWanted()) throw new Error("测量已取消。")
     if (!isStopped) this.#failMeasurement("停止未获确认，未生成写入方案。", true)
     if (baseline !== this.setup.fingerprint) this.#failMeasurement("参数已变化，请重新测量。")
@@ -250,7 +252,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     try {
       for (let percent = 0; isWanted(); percent++) {
         this.update({ measurement: { ...measurement, percent, phase: "running" } })
-        await this.#wait(MEASUREMENT_STEP_MS)
+        await sleepOn(this.#scheduler, MEASUREMENT_STEP_MS)
         if (!isWanted()) return
         if (percent >= measurement.maximum)
           return await this.#halt({
@@ -311,10 +313,6 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   #requireUnchanged({ baseline }: { readonly baseline: string }, refusal: string): void {
     if (baseline !== this.setup.fingerprint) throw new Error(refusal)
-  }
-
-  #wait(ms: number): Promise<void> {
-    return new Promise(resolve => this.#scheduler.schedule(resolve, ms))
   }
 
   // ---- Following the vehicle

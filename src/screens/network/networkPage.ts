@@ -1,7 +1,7 @@
 // The network screen's markup: the vehicle's own addresses, then its endpoints.
 
 import { wholeNumbers } from "../../basics/numbers"
-import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { copterDocs } from "../../basics/outsideAddresses"
 import type { ParameterOption } from "../../contracts/profiles"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
@@ -47,7 +47,7 @@ export function networkPage(
     typed,
     isLocked: isWaiting || busy,
   }
-  const link = externalLink("官方网络配置文档 ↗", `${ARDUPILOT_SITE}/copter/docs/common-network.html`)
+  const link = externalLink("官方网络配置文档 ↗", copterDocs("common-network"))
   const body = network.supported
     ? [
         blockedLine(network.otherVehicle ? COPTER_OR_PLANE_ONLY : waitingText),

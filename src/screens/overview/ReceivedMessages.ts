@@ -1,9 +1,10 @@
 // What has come in since the link came up: the last message of each type from the vehicle itself, and every
 // single field that anybody on the link has sent, from which users choose what they want to see.
+
+import { isFiniteNumber } from "../../basics/numbers"
 import type { MavlinkEnvelope, MavlinkMessageType, MessageOf } from "../../contracts/messages"
 import type { OverviewField } from "../../contracts/pages"
 import type { VehicleIdentity } from "../../contracts/vehicle"
-import { isFiniteNumber } from "./quickFields"
 import type { ReadingMaker } from "./readings"
 
 /** Bounds for a link that brings nonsense: every field is read again with each publication. */

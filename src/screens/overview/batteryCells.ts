@@ -1,7 +1,6 @@
 // How many cells the battery has in series. The vehicle's own setting counts first, then what the user says, then
 // a guess from the first voltage.
-import { clamp } from "../../basics/numbers"
-import { isFiniteNumber } from "./quickFields"
+import { clamp, isFiniteNumber } from "../../basics/numbers"
 
 /** No cell is charged beyond this. */
 const FULL_CELL_V = 4.25

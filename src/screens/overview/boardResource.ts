@@ -1,12 +1,12 @@
 // What our catalogue knows about the connected board: pictures, documentation, wiring.
-import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { copterDocs } from "../../basics/outsideAddresses"
 import type { BoardResource } from "../../contracts/pages"
 import type { HardwareBoard } from "../../contracts/vehicle"
 import { findBoard } from "../../metadata/boardCatalogue"
 
 type Guide = { readonly documentationUrl: string; readonly wiringUrl: string }
 
-const PIXHAWK_6X = `${ARDUPILOT_SITE}/copter/docs/common-holybro-pixhawk6X.html`
+const PIXHAWK_6X = copterDocs("common-holybro-pixhawk6X")
 
 /** Boards with pages of their own, which are better than the description beside their sources. */
 const GUIDES: ReadonlyMap<string, Guide> = new Map([

@@ -1,7 +1,7 @@
 // Who is connected: the board, its firmware, and the sensors that it has found.
 import type { OverviewLabels, OverviewSnapshot } from "../../contracts/pages"
 import type { SensorInventoryEntry, SensorKind } from "../../contracts/sensors"
-import { card, html, icon, type Markup } from "../../ui/kit"
+import { card, externalLink, html, icon, type Markup } from "../../ui/kit"
 import { boardPicture } from "./boardPicture"
 
 export function identityCard(overview: OverviewSnapshot, labels: OverviewLabels["identityLabels"]): Markup {
@@ -48,9 +48,7 @@ function sourceNote({ boardResource, identity }: OverviewSnapshot): string {
 }
 
 const link = (label: string, address: string | undefined): Markup =>
-  address === undefined
-    ? html`<span>${label} · 未收录</span>`
-    : html`<a href="${address}" target="_blank" rel="noopener noreferrer">${label} ↗</a>`
+  address === undefined ? html`<span>${label} · 未收录</span>` : externalLink(`${label} ↗`, address)
 
 // ---- Sensors
 

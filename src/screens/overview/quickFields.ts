@@ -32,7 +32,3 @@ export const DEFAULT_OVERVIEW_FIELDS: readonly string[] = Object.freeze([
 export const MAX_SELECTED_FIELDS = 16
 
 export const OVERVIEW_VALUE_TTL_MS = 5000
-
-export function isFiniteNumber(value: unknown): value is number {
-  return Number.isFinite(value)
-}

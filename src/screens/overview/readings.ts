@@ -1,7 +1,9 @@
 // A value becomes a reading: its text, and whether it may still be believed. A value that is too old, or that
 // never came, is shown as "—", never as the last known number.
+
+import { isFiniteNumber } from "../../basics/numbers"
 import type { OverviewReading } from "../../contracts/pages"
-import { isFiniteNumber, OVERVIEW_VALUE_TTL_MS } from "./quickFields"
+import { OVERVIEW_VALUE_TTL_MS } from "./quickFields"
 
 /** Makes readings for one moment. Numbers get at most so many decimals, two unless it is said. */
 export type ReadingMaker = (

@@ -18,6 +18,7 @@ import {
   isTableComplete,
   isVehicleThere,
   refuse,
+  STILL_WRITING,
 } from "../../editing/guards"
 import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
 import type { WriteItem, WriteOutcome } from "../../editing/writeRun"
@@ -294,7 +295,7 @@ export class SerialConfigurationController extends EditingController<
   }
 
   #refuseWhileBusy(): void {
-    refuse(this.state.busy ? "正在写入，请稍候。" : "")
+    refuse(this.state.busy ? STILL_WRITING : "")
   }
 
   #change(changes: Partial<SerialState>): void {

@@ -2,7 +2,7 @@
 import type { WorkbookReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { refuse } from "../../editing/guards"
-import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
+import { nearestContext, oncePerTable, parametersById, parameterValue } from "../../editing/vehicleFacts"
 import { judgeWorkbookValue, lookupWorkbookReference } from "../../metadata/workbook"
 import { positioningTitle } from "./parameterTexts"
 
@@ -54,7 +54,7 @@ export function checkChanges(
     const field = fields.find(({ id }) => id === change.id)
     refuse(refuseChange(change, field, allowOutOfRange))
   }
-  const outcome = (id: string) => wanted.get(id) ?? vehicle.parameters.find(entry => entry.id === id)?.value
+  const outcome = (id: string) => wanted.get(id) ?? parameterValue(vehicle, id)
   const types = [outcome("GPS1_TYPE"), outcome("GPS2_TYPE")]
   if (outcome("GPS_AUTO_SWITCH") === BLEND && MOVING_BASELINE_GPS_TYPES.some(type => types.includes(type)))
     refuse("移动基线定向不能使用 GPS 混合（Blend）。")

@@ -1,5 +1,5 @@
 // The servo screen's markup: one table of all outputs, those of one timer together.
-import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
+import { copterDocs } from "../../basics/outsideAddresses"
 import { shortestValueText } from "../../parameters/values"
 import type { OutputAssignment } from "../../runtime/outputs/outputMapping"
 import {
@@ -21,7 +21,7 @@ import type { ServoConfigurationSnapshot } from "./ServoConfigurationController"
 import type { LiveServo, ServoField, ServoOutputRow } from "./servoRows"
 import type { TimerGroup } from "./timerGroups"
 
-const GROUPS_EXPLAINED = `${ARDUPILOT_SITE}/copter/docs/common-external-leds.html`
+const GROUPS_EXPLAINED = copterDocs("common-external-leds")
 const IN_MICROSECONDS = ["最小值", "中位值", "最大值"].map(title => html`${title} <small>μs</small>`)
 const COLUMNS = ["通道", "功能", ...IN_MICROSECONDS, "实时输出", "反向", "类型"]
 const KIND_LABELS = {

@@ -11,7 +11,7 @@ import {
   type EditingRuntime,
   type EditingState,
 } from "../../editing/EditingController"
-import { guardText, parameterToolGuard, refuse } from "../../editing/guards"
+import { guardText, parameterToolGuard, refuse, STILL_WRITING } from "../../editing/guards"
 import type { WriteRun } from "../../editing/writeRun"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import { BATTERY_CHEMISTRIES } from "./airframe"
@@ -160,7 +160,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
 
   /** Nothing changes unless all of them pass. */
   #stageAll(edits: readonly Edit[]): void {
-    if (this.state.busy) throw new Error("正在写入，请稍候。")
+    if (this.state.busy) throw new Error(STILL_WRITING)
     const table = tuningTable(this.pass(GUARD).vehicle)
     const drafts = new Map(this.state.drafts)
     for (const { id, text, reason } of edits) {

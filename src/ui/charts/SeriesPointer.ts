@@ -15,6 +15,7 @@ import {
   nearestPoint,
   type Position,
   pointerPosition,
+  SMALLEST_DRAG,
   type Surface,
   selectionMark,
   tellHover,
@@ -23,7 +24,6 @@ import {
 } from "./surface"
 import { centeredSpan, type Span, zoomFreely } from "./zoomSpan"
 
-const SMALLEST_DRAG = 6
 const TOOLTIP_TOP = 53
 
 /** While an axis is dragged, every move draws the chart anew: the drag outlives the drawing. */

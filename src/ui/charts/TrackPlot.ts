@@ -1,5 +1,5 @@
 // The flight from above, without a map.
-import { extent, shortestTurn } from "../../basics/numbers"
+import { extent, shortestTurn, toRadians } from "../../basics/numbers"
 import type { GpsTrack } from "../../contracts/logReview"
 import { CHART_COLORS, CHART_PALETTE } from "./palette"
 import { type Position, setupCanvas } from "./surface"
@@ -16,7 +16,7 @@ export function TrackPlot(canvas: HTMLCanvasElement, track: GpsTrack | undefined
     return
   }
   const meanLatitude = track.points.reduce((sum, { lat }) => sum + lat, 0) / track.points.length
-  const shrink = Math.cos((meanLatitude * Math.PI) / 180)
+  const shrink = Math.cos(toRadians(meanLatitude))
   // By the shortest turn, a track across the 180th meridian stays in one piece.
   const places = track.points.map(({ lat, lon }) => ({ x: shortestTurn(lon - first.lon) * shrink, y: lat }))
   const across = spread(places.map(({ x }) => x))

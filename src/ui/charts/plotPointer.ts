@@ -7,14 +7,13 @@ import {
   MarkLayer,
   type Position,
   pointerPosition,
+  SMALLEST_DRAG,
   type Surface,
   selectionMark,
   tellHover,
   tooltipMark,
   wheelFactor,
 } from "./surface"
-
-const SMALLEST_DRAG = 6
 
 export type PlotPointing = {
   readonly zoom: (factor: number, across: number, up: number) => void

@@ -73,6 +73,9 @@ export function contains(area: Area, { x, y }: Position): boolean {
   return x >= area.x && x <= area.x + area.width && y >= area.y && y <= area.y + area.height
 }
 
+/** In pixels, each way. A shorter drag is a click. */
+export const SMALLEST_DRAG = 6
+
 /** The rectangle between two corners, cut to the plot. */
 export function draggedArea(plot: Area, from: Position, to: Position): Area {
   const inside = ({ x, y }: Position) => ({

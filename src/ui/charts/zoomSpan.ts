@@ -1,4 +1,5 @@
 // Makes a span wider or narrower about a point that stays where it is.
+import { clamp } from "../../basics/numbers"
 
 export type Span = readonly [low: number, high: number]
 
@@ -6,8 +7,8 @@ export type Span = readonly [low: number, high: number]
 export function zoomSpan([low, high]: Span, factor: number, anchor: number, bounds: Span): Span {
   const whole = bounds[1] - bounds[0]
   const center = low + (high - low) * anchor
-  const span = Math.min(whole, Math.max(whole * 1e-6, (high - low) * factor))
-  const start = Math.min(bounds[1] - span, Math.max(bounds[0], center - span * anchor))
+  const span = clamp((high - low) * factor, whole * 1e-6, whole)
+  const start = clamp(center - span * anchor, bounds[0], bounds[1] - span)
   return [start, start + span]
 }
 
@@ -17,7 +18,7 @@ const WIDEST = 1e15
 /** Without bounds, but never so far that numbers lose their meaning. */
 export function zoomFreely([low, high]: Span, factor: number, anchor: number): Span {
   const center = low + (high - low) * anchor
-  const span = Math.min(WIDEST, Math.max(NARROWEST, (high - low) * factor))
+  const span = clamp((high - low) * factor, NARROWEST, WIDEST)
   return [center - span * anchor, center + span * (1 - anchor)]
 }
 

@@ -37,7 +37,7 @@ import {
   wizardSteps,
 } from "../kit"
 
-import { posePicture } from "../posePicture"
+import { POSE_NAMES, posePicture } from "../posePicture"
 
 const PAGES = [
   { id: "settings", label: "设置" },
@@ -54,18 +54,6 @@ const SOURCES = [
   { value: 4, label: "模拟电压与电流 · 4" },
   { value: 8, label: "DroneCAN 电池信息 · 8", disabled: true },
 ]
-
-const POSE_NAMES = [
-  "level",
-  "left",
-  "right",
-  "nose-down",
-  "nose-up",
-  "back",
-  "compass",
-  "compassPitch",
-  "compassYaw",
-] as const
 
 let page = "settings"
 let tablePage = 0

@@ -1,5 +1,6 @@
 // The earth's magnetic field at a place, from the same coarse grid that the vehicle navigates by.
 import MagneticFieldTables from "../../../../data/earth/magnetic-field.json"
+import { toRadians } from "../../../basics/numbers"
 import type { Vector } from "../vectors"
 
 const GRID_STEP_DEGREES = 10
@@ -12,8 +13,8 @@ export function lookupEarthField(latitude: number, longitude: number): Vector {
   const column = (longitude + 180) / GRID_STEP_DEGREES
   const read = (grid: readonly (readonly number[])[]) =>
     interpolate(row, index => interpolate(column, place => grid[index]?.[place] ?? 0))
-  const declination = (read(MagneticFieldTables.declination_table) * Math.PI) / 180
-  const inclination = (read(MagneticFieldTables.inclination_table) * Math.PI) / 180
+  const declination = toRadians(read(MagneticFieldTables.declination_table))
+  const inclination = toRadians(read(MagneticFieldTables.inclination_table))
   const intensity = read(MagneticFieldTables.intensity_table) * 1000
   const level = intensity * Math.cos(inclination)
   return [level * Math.cos(declination), level * Math.sin(declination), intensity * Math.sin(inclination)]

@@ -1,6 +1,6 @@
 // Calibrates a compass anew from a flight. Every fifth sample is held back from the fit and judges it, so that a
 // fit which only explains its own samples is not offered.
-import { mean, shortestTurn } from "../../../basics/numbers"
+import { mean, shortestTurn, toDegrees } from "../../../basics/numbers"
 import type {
   AnalysisCurve,
   CompleteMagFit,
@@ -224,7 +224,7 @@ function heldBackRms(errors: Float64Array): number {
 }
 
 function bearing([x, y]: Vector): number {
-  return (Math.atan2(y, x) * 180) / Math.PI
+  return toDegrees(Math.atan2(y, x))
 }
 
 /** Any other matrix would mirror the field, or flatten it. */

@@ -1,5 +1,6 @@
 // The digital filters that a gyro's samples pass on board, as sections of second order, and what a chain of
 // them does to each frequency.
+import { toDegrees } from "../../../basics/numbers"
 
 /** H(z) = (b0 + b1/z + b2/z²) / (a0 + a1/z + a2/z²) */
 export type Section = readonly [b0: number, b1: number, b2: number, a0: number, a1: number, a2: number]
@@ -176,7 +177,7 @@ export class CascadeMeter {
     let before = 0
     let turns = 0
     for (let index = 0; index < phase.length; index++) {
-      const angle = (Math.atan2(im[index] as number, re[index] as number) * 180) / Math.PI
+      const angle = toDegrees(Math.atan2(im[index] as number, re[index] as number))
       // The phase falls slowly, and leaps up by half a turn in every notch: a steep fall is a wrap.
       const step = index ? angle - before : 0
       if (step >= 315) turns -= 360

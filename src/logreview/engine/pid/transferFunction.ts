@@ -1,6 +1,6 @@
 // What a system does to each frequency, measured from what went in and what came out. Coherence tells how much
 // of the output the input explains; where it is low, no phase is claimed.
-import { extent } from "../../../basics/numbers"
+import { extent, toDegrees } from "../../../basics/numbers"
 import type { TransferFunctionEstimate } from "../../../contracts/pidAnalysis"
 import { countWindows, windowedFft } from "../fft"
 import { delayMs } from "../filters/filterResponse"
@@ -28,7 +28,7 @@ export function estimateTransferFunction(
     coherence[bin] = explained
     gain[bin] = 20 * Math.log10(Math.max(1e-15, Math.hypot(re, im) / power))
     if (explained < LEAST_COHERENCE) return
-    const angle = (Math.atan2(im, re) * 180) / Math.PI
+    const angle = toDegrees(Math.atan2(im, re))
     const before = phase[bin - 1] ?? Number.NaN
     phase[bin] = Number.isNaN(before) ? angle : angle + 360 * Math.round((before - angle) / 360)
   })

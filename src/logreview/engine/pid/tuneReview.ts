@@ -1,6 +1,6 @@
 // Says in which direction to look when tuning a rate loop, or why the log cannot say. It never names a gain.
 import { extent } from "../../../basics/numbers"
-import { ARDUPILOT_SITE, CONTROL_TUTORIALS_SITE, MATHWORKS_SITE } from "../../../basics/outsideAddresses"
+import { CONTROL_TUTORIALS_SITE, copterDocs, MATHWORKS_SITE } from "../../../basics/outsideAddresses"
 import type { CheckSource } from "../../../contracts/logChecks"
 import type { TuneAdvice } from "../../../contracts/pidAnalysis"
 import type { IsolatedSteps } from "./isolatedSteps"
@@ -24,7 +24,7 @@ export type TuneReviewInput = IsolatedSteps & {
 const PID_READING_SOURCES: readonly CheckSource[] = [
   {
     title: "ArduPilot · Evaluating the aircraft tune",
-    url: `${ARDUPILOT_SITE}/copter/docs/evaluating-the-aircraft-tune.html`,
+    url: copterDocs("evaluating-the-aircraft-tune"),
   },
   {
     title: "University of Michigan · PID control",

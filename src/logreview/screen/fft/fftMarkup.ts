@@ -4,7 +4,17 @@ import type { LogReviewState, OpenedLog, SpectrumReply } from "../../../contract
 import type { FilterStage, SensorSummary } from "../../../contracts/spectrum"
 import { formatDecimal3 } from "../../../ui/charts/numbers"
 import { paletteColor } from "../../../ui/charts/palette"
-import { button, card, checkBox, emptyState, html, type Markup, notice, selectField } from "../../../ui/kit"
+import {
+  button,
+  card,
+  checkBox,
+  emptyState,
+  externalLink,
+  html,
+  type Markup,
+  notice,
+  selectField,
+} from "../../../ui/kit"
 import { captioned, renderDecodeWarnings } from "../frameMarkup"
 import { AXES, type FftSettings, WINDOWS } from "./fftSettings"
 
@@ -32,7 +42,7 @@ export function fftPage(state: LogReviewState, log: OpenedLog, settings: FftSett
 }
 
 function sourceCard(state: LogReviewState, log: OpenedLog, settings: FftSettings): Markup {
-  const link = html`<a href="${FILTER_REVIEW}" target="_blank" rel="noopener noreferrer">官方工具说明 ↗</a>`
+  const link = externalLink("官方工具说明 ↗", FILTER_REVIEW)
   const head = { title: "采样与分析", icon: "gyro", aside: link } as const
   if (!log.sensors.length)
     return card(

@@ -1,6 +1,6 @@
 // The help for one field of a log: what the log says of it, beside what the documentation says. Without a
 // field, a guide to that help.
-import { ARDUPILOT_SITE } from "../../../basics/outsideAddresses"
+import { copterDocs, planeDocs } from "../../../basics/outsideAddresses"
 import type { FieldInfo, FieldReference, LogSummary, MessageGroup } from "../../../contracts/logReview"
 import {
   button,
@@ -49,8 +49,8 @@ function open(title: string, content: Markup, firmware: readonly string[]): Moda
       ${content}
       <p class="lr-quiet">内置 ArduPilot 官方文档快照（${SNAPSHOT_DATE}），可离线查看。按消息名和字段名精确查找；${logged}官方快照不保证与日志固件版本一致。未识别机型时分别列出 Copter / Plane 文档。中文说明下保留英文原文，未翻译条目直接显示原文。</p>`,
     foot: html`
-      ${externalLink("Copter 完整文档 ↗", `${ARDUPILOT_SITE}/copter/docs/logmessages.html`)}
-      ${externalLink("Plane 完整文档 ↗", `${ARDUPILOT_SITE}/plane/docs/logmessages.html`)}
+      ${externalLink("Copter 完整文档 ↗", copterDocs("logmessages"))}
+      ${externalLink("Plane 完整文档 ↗", planeDocs("logmessages"))}
       ${button("关闭", { "data-close": true, "aria-label": "关闭字段说明" })}`,
   })
 }

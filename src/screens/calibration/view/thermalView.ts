@@ -1,6 +1,6 @@
 // The temperature calibration: the form that prepares a run, or the run itself.
 import { rounded } from "../../../basics/numbers"
-import { ARDUPILOT_SITE } from "../../../basics/outsideAddresses"
+import { copterDocs } from "../../../basics/outsideAddresses"
 import { parseValueText, shortestValueText } from "../../../parameters/values"
 import {
   type Content,
@@ -52,7 +52,7 @@ const GUIDE = html`
   <div class="stack">
     <p>建议插入 microSD 卡并设置 LOG_DISARMED=1，记录过程供离线检查。有加热器的飞控可按需调整 BRD_HEAT_TARG；完成后恢复原加热目标和日志设置。Cube 的第三个 IMU 可能需要比前两个低约 10°C 的目标温度。</p>
     <p>中途终止将 ENABLE 改为 1，使用飞控已保存的中间系数，不代表完成整个温度范围。直接断电后，须在下次启动前后确认 ENABLE，避免再次学习。可备份 INS_TCAL 开头的参数。</p>
-    <p>${externalLink("官方温度校准文档 ↗", `${ARDUPILOT_SITE}/copter/docs/common-imutempcal.html`)}</p>
+    <p>${externalLink("官方温度校准文档 ↗", copterDocs("common-imutempcal"))}</p>
   </div>`
 
 const guideFold = ({ form }: View): Markup =>

@@ -1,6 +1,6 @@
 // The display's settings, below the picture.
 import { hasBit } from "../../../basics/bits"
-import { ARDUPILOT_SITE } from "../../../basics/outsideAddresses"
+import { copterDocs } from "../../../basics/outsideAddresses"
 import {
   type Content,
   card,
@@ -18,7 +18,7 @@ import { SWITCH_BY_PWM_RANGE } from "../osdRules"
 import { bitLabel, choiceLabel, MENU_SCREENS, settingLabel } from "./settingLabels"
 import { isEditable, type OsdChoices, type ShownScreen } from "./shownScreen"
 
-const DOCUMENTATION = `${ARDUPILOT_SITE}/copter/docs/common-osd-overview.html`
+const DOCUMENTATION = copterDocs("common-osd-overview")
 const NOT_AMONG_THE_REST = /^OSD_(?:TYPE2?|CHAN|SW_METHOD|BTN_DELAY|OPTIONS|FONT)$/
 const WARNING_VOLTAGES = /^OSD_W_(?:ACRVOLT|AVGCELLV|BATVOLT|RESTVOLT)$/
 const FONT_NOTE = "用于模拟 OSD／SITL；DisplayPort 使用图传／眼镜字库，不受此参数影响。"

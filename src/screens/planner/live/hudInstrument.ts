@@ -1,5 +1,5 @@
 // The drawing of the HUD: a compass tape above, the horizon in the middle, angles and climb below.
-import { rounded, wholeNumbers } from "../../../basics/numbers"
+import { isFiniteNumber, onCompass, rounded, wholeNumbers } from "../../../basics/numbers"
 import type { OverviewReading, OverviewSnapshot } from "../../../contracts/pages"
 import { html, type Markup } from "../../../ui/kit"
 
@@ -12,14 +12,13 @@ const CENTRE = { x: 150, y: 103 }
 const UNITS_PER_DEGREE = 2
 const COMPASS_POINTS: Readonly<Record<number, string>> = { 0: "N", 90: "E", 180: "S", 270: "W" }
 
-const onCompass = (degrees: number): number => ((degrees % 360) + 360) % 360
 /** Rounded first: a vehicle at rest would read "-0.0" half of the time. */
 const oneDecimal = (value: number | undefined): string =>
   value === undefined ? "—" : rounded(value, 1).toFixed(1)
 
 export function hudValues({ attitude, hud }: Pick<OverviewSnapshot, "attitude" | "hud">): HudValues {
   const known = ({ state, value }: OverviewReading) =>
-    state === "valid" && typeof value === "number" && Number.isFinite(value) ? value : undefined
+    state === "valid" && isFiniteNumber(value) ? value : undefined
   const yaw = known(attitude.yaw)
   return {
     roll: known(attitude.roll),

@@ -1,5 +1,6 @@
 // One group of tuned parameters. A control shows its draft until that is confirmed, and else the vehicle's value.
 import { hasBit } from "../../../basics/bits"
+import { copterDocs, planeDocs } from "../../../basics/outsideAddresses"
 import type { TuningField, TuningGroupId } from "../../../contracts/tuning"
 import {
   fieldRow,
@@ -12,7 +13,7 @@ import {
 import { isQuickTuneId } from "../tuningGroups"
 import { optionLabel } from "./optionLabels"
 import type { TuningView } from "./pageState"
-import { copterDocs, isPlane, link, planeDocs, tuningCard } from "./parts"
+import { isPlane, link, tuningCard } from "./parts"
 import { CONFLICT_TEXT } from "./review"
 import { valueText } from "./valueTexts"
 

@@ -1,4 +1,6 @@
 // From propeller size and battery to a first tune, of which the user keeps what they like.
+
+import { copterDocs } from "../../../basics/outsideAddresses"
 import { unitSymbol } from "../../../metadata/unitSymbols"
 import {
   button,
@@ -12,7 +14,7 @@ import {
 } from "../../../ui/kit"
 import type { InitialTuneProposal } from "../TuningController"
 import type { TuningView } from "./pageState"
-import { copterDocs, isPlane, labelled, link, requiredNumber, submitButton, tuningCard } from "./parts"
+import { isPlane, labelled, link, requiredNumber, submitButton, tuningCard } from "./parts"
 import { valueText } from "./valueTexts"
 
 const COLUMNS: readonly Column[] = [

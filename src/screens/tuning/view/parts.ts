@@ -1,5 +1,4 @@
 // What the cards of the tuning screen share.
-import { ARDUPILOT_SITE } from "../../../basics/outsideAddresses"
 import {
   type Attributes,
   attributes,
@@ -14,8 +13,6 @@ import {
 import type { TuningView } from "./pageState"
 
 export const link = (label: string, address: string): Markup => externalLink(`${label} ↗`, address)
-export const copterDocs = (page: string): string => `${ARDUPILOT_SITE}/copter/docs/${page}.html`
-export const planeDocs = (page: string): string => `${ARDUPILOT_SITE}/plane/docs/${page}.html`
 
 export const isPlane = ({ tuning }: TuningView): boolean => tuning.context?.vehicle === "Plane"
 

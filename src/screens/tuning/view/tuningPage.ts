@@ -1,6 +1,6 @@
 // The tuning screen from top to bottom. The head of the review stays in sight, however far down its list lies.
 
-import { ARDUPILOT_SOURCES } from "../../../basics/outsideAddresses"
+import { ARDUPILOT_SOURCES, copterDocs, planeDocs } from "../../../basics/outsideAddresses"
 import { COPTER_OR_PLANE_ONLY } from "../../../editing/guards"
 import {
   blockedLine,
@@ -15,7 +15,7 @@ import {
 import { groupCard } from "./groupCard"
 import { initialAssistant } from "./initialAssistant"
 import { type PageState, TUNING_TABS, type TuningView } from "./pageState"
-import { copterDocs, isPlane, link, planeDocs, tuningCard } from "./parts"
+import { isPlane, link, tuningCard } from "./parts"
 import { rateAssistant } from "./rateAssistant"
 import { reviewHead, reviewTable } from "./review"
 
