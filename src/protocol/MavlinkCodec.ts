@@ -1,12 +1,7 @@
 // Turns messages into MAVLink 2 frames, and a stream of bytes back into messages. One codec serves one link.
 // What comes in may be cut anywhere and may be full of noise: whatever is no sound frame is passed over byte
 // by byte, since a good frame may begin inside a bad one.
-import type {
-  MavlinkEnvelope,
-  MavlinkMessage,
-  SignatureRejection,
-  SigningConfig,
-} from "../contracts/messages"
+import type { MavlinkEnvelope, SignatureRejection, SigningConfig } from "../contracts/messages"
 import {
   frameEnd,
   headerAt,
@@ -18,47 +13,38 @@ import {
   signedLength,
   soundFrameAt,
 } from "./frame"
-import { definitionFor, type MessageDefinition, readMessage, writeMessage } from "./messageCatalogue"
+import { decodeMessagePayload, definitionOf, encodeMessagePayload, messageIdFor } from "./messageCatalogue"
 import { ReceiveBuffer } from "./ReceiveBuffer"
 import { FrameSigner } from "./signing"
 
 export type EnvelopeToSend = Pick<MavlinkEnvelope, "header" | "message"> & { readonly timestampMs?: number }
 
-const LONGEST_PAYLOAD = 255
-
 export class MavlinkCodec {
   readonly #received = new ReceiveBuffer()
   readonly #signer: FrameSigner
-  /** A payload whose sender left out the zeros at its end, with its zeros. */
-  readonly #extended = new Uint8Array(LONGEST_PAYLOAD)
-  readonly #extendedView = new DataView(this.#extended.buffer)
-  /** Where frames are built. */
-  readonly #room = new Uint8Array(signedLength(LONGEST_PAYLOAD))
-  readonly #payloadRoom = new DataView(this.#room.buffer, PAYLOAD_START)
 
   constructor(signer = new FrameSigner()) {
     this.#signer = signer
   }
 
   encode({ header, message }: EnvelopeToSend): Uint8Array {
-    const definition = definitionFor(message, "Unsupported MAVLink message.")
-    const room = this.#room.fill(0)
-    const written = writeMessage(definition, message, this.#payloadRoom)
-    const payloadLength = this.payloadLengthToSend(room, written)
+    const id = messageIdFor(message)
+    const payload = this.payloadToSend(encodeMessagePayload(message))
     const signs = this.#signer.active
-    room[0] = START_BYTE
-    room[1] = payloadLength
-    room[2] = signs ? SIGNED_FLAG : 0
-    room[4] = header.sequence
-    room[5] = header.systemId
-    room[6] = header.componentId
-    room[7] = definition.id
-    room[8] = definition.id >> 8
-    room[9] = definition.id >> 16
-    sealFrame(room, payloadLength, definition.crcExtra)
-    if (!signs) return room.slice(0, SHORTEST_FRAME + payloadLength)
-    this.#signer.sign(room, payloadLength)
-    return room.slice(0, signedLength(payloadLength))
+    const frame = new Uint8Array(signs ? signedLength(payload.length) : SHORTEST_FRAME + payload.length)
+    frame[0] = START_BYTE
+    frame[1] = payload.length
+    frame[2] = signs ? SIGNED_FLAG : 0
+    frame[4] = header.sequence
+    frame[5] = header.systemId
+    frame[6] = header.componentId
+    frame[7] = id
+    frame[8] = id >> 8
+    frame[9] = id >> 16
+    frame.set(payload, PAYLOAD_START)
+    sealFrame(frame, payload.length, definitionOf(id)?.crcExtra ?? 0)
+    if (signs) this.#signer.sign(frame, payload.length)
+    return frame
   }
 
   /** All messages that these bytes complete, in order. */
@@ -80,7 +66,7 @@ export class MavlinkCodec {
       }
       const definition = soundFrameAt(received.bytes, start)
       received.start = definition ? end : start + 1
-      const envelope = definition && this.#open(definition, start, end, nowMs)
+      const envelope = definition && this.#open(definition.id, start, end, nowMs)
       if (envelope) envelopes.push(envelope)
     }
     return envelopes
@@ -105,8 +91,8 @@ export class MavlinkCodec {
     return this.#signer.rejections
   }
 
-  protected payloadLengthToSend(_frame: Uint8Array, written: number): number {
-    return written
+  protected payloadToSend(payload: Uint8Array): Uint8Array {
+    return payload
   }
 
   /** Bytes that look like the start of a long frame must not hold back a complete one behind them. */
@@ -117,12 +103,7 @@ export class MavlinkCodec {
     return undefined
   }
 
-  #open(
-    definition: MessageDefinition,
-    start: number,
-    end: number,
-    timestampMs: number,
-  ): MavlinkEnvelope | undefined {
+  #open(messageId: number, start: number, end: number, timestampMs: number): MavlinkEnvelope | undefined {
     const { bytes } = this.#received
     const flags = bytes[start + 2] ?? 0
     // The other flags change the frame in ways that we don't know.
@@ -130,7 +111,9 @@ export class MavlinkCodec {
     const signed = flags === SIGNED_FLAG
     const checks = this.#signer.active
     if (checks && !this.#signer.accepts(bytes.subarray(start, end), signed)) return undefined
-    const message = this.#readPayload(definition, start)
+    const payloadStart = start + PAYLOAD_START
+    const payload = bytes.subarray(payloadStart, payloadStart + (bytes[start + 1] ?? 0))
+    const message = decodeMessagePayload(messageId, payload)
     if (!message) return undefined
     return {
       header: headerAt(bytes, start),
@@ -140,25 +123,14 @@ export class MavlinkCodec {
       authentication: signed ? (checks ? "verified" : "unverified") : "unsigned",
     }
   }
-
-  #readPayload(definition: MessageDefinition, frameStart: number): MavlinkMessage | undefined {
-    const { bytes, view } = this.#received
-    const length = bytes[frameStart + 1] ?? 0
-    const start = frameStart + PAYLOAD_START
-    if (length >= definition.length) return readMessage(definition, view, start)
-    const extended = this.#extended
-    for (let index = 0; index < length; index++) extended[index] = bytes[start + index] ?? 0
-    for (let index = length; index < definition.length; index++) extended[index] = 0
-    return readMessage(definition, this.#extendedView, 0)
-  }
 }
 
 /** Leaves out the zeros at the end of each payload, as vehicles do. */
 export class TruncatingMavlinkCodec extends MavlinkCodec {
-  protected override payloadLengthToSend(frame: Uint8Array, written: number): number {
-    let length = written
-    while (length > 1 && frame[PAYLOAD_START + length - 1] === 0) length--
-    return length
+  protected override payloadToSend(payload: Uint8Array): Uint8Array {
+    let length = payload.length
+    while (length > 1 && payload[length - 1] === 0) length--
+    return payload.slice(0, length)
   }
 }
 

@@ -3,7 +3,6 @@
 
 export class ReceiveBuffer {
   bytes = new Uint8Array(4096)
-  view = new DataView(this.bytes.buffer)
   /** The first byte that isn't used up. */
   start = 0
   /** Not included. */
@@ -32,10 +31,8 @@ export class ReceiveBuffer {
 
   #makeRoom(addedLength: number): void {
     const rest = this.bytes.subarray(this.start, this.end)
-    if (rest.length + addedLength > this.bytes.length) {
+    if (rest.length + addedLength > this.bytes.length)
       this.bytes = new Uint8Array(2 * (rest.length + addedLength))
-      this.view = new DataView(this.bytes.buffer)
-    }
     this.bytes.set(rest)
     this.start = 0
     this.end = rest.length

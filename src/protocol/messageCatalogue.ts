@@ -1,13 +1,14 @@
 // All messages that can cross a link, found by id or by name, and the two functions that turn a record into
 // payload bytes and back. Nothing else in the program touches a payload.
 
-import { viewOf } from "../basics/bytes"
 import type { MavlinkMessage, MavlinkMessageType } from "../contracts/messages"
 import { flightLayouts } from "./messages/flightLayouts"
 import type { Layout } from "./messages/Layout"
 import { linkLayouts } from "./messages/linkLayouts"
 import { telemetryLayouts } from "./messages/telemetryLayouts"
 import type { WireType } from "./messages/wireTypes"
+
+const LONGEST_PAYLOAD = 255
 
 /** Known, so that its frames are told from noise, but nobody reads it. */
 const unread = { CANFD_FRAME: { id: 387, crcExtra: 4, length: 72, fields: {} } }
@@ -16,7 +17,7 @@ const layouts = { ...linkLayouts, ...telemetryLayouts, ...flightLayouts, ...unre
 
 export type MavlinkMessageName = keyof typeof layouts
 
-type Field = {
+type FieldDefinition = {
   readonly name: string
   readonly at: number
   readonly type: WireType<unknown>
@@ -27,7 +28,7 @@ export type MessageDefinition = Pick<Layout<unknown>, "id" | "crcExtra" | "only"
   readonly type: MavlinkMessageType | undefined
   /** Of the full payload, in bytes. */
   readonly length: number
-  readonly fields: readonly Field[]
+  readonly fields: readonly FieldDefinition[]
   readonly constants: NonNullable<Layout<unknown>["constants"]>
 }
 
@@ -55,47 +56,34 @@ export function messageIdFor(message: MavlinkMessage): number {
   return definitionFor(message, "Unsupported MAVLink message.").id
 }
 
+/** Every payload is written and read here, one at a time: a view of its own would cost more than its fields. */
+const workbench = new Uint8Array(LONGEST_PAYLOAD)
+const workbenchView = new DataView(workbench.buffer)
+
 export function encodeMessagePayload(message: MavlinkMessage): Uint8Array<ArrayBuffer> {
   const definition = definitionFor(message, "Unsupported MAVLink message for encoding.")
-  const payload = new Uint8Array(definition.length)
-  return payload.subarray(0, writeMessage(definition, message, new DataView(payload.buffer)))
+  const { length, shortest = length } = definition
+  const values = message as unknown as Readonly<Record<string, unknown>>
+  workbench.fill(0)
+  for (const { name, at, type } of definition.fields) type.write(workbenchView, at, values[name], name)
+  for (const { at, type, value } of definition.constants) type.write(workbenchView, at, value, "")
+  for (let at = shortest; at < length; at++) if (workbench[at] !== 0) return workbench.slice(0, length)
+  return workbench.slice(0, shortest)
 }
 
 /** Nothing for a message that we don't know. Bytes that are missing at the end count as 0. */
 export function decodeMessagePayload(messageId: number, payload: Uint8Array): MavlinkMessage | undefined {
   const definition = byId.get(messageId)
-  if (!definition) return undefined
-  let whole = payload
-  if (payload.length < definition.length) {
-    whole = new Uint8Array(definition.length)
-    whole.set(payload)
-  }
-  return readMessage(definition, viewOf(whole), 0)
-}
-
-/** `view` must hold the full length of the payload from `start` on. */
-export function readMessage(
-  definition: MessageDefinition,
-  view: DataView,
-  start: number,
-): MavlinkMessage | undefined {
-  if (!definition.type || definition.only === "sent") return undefined
+  if (!definition?.type || definition.only === "sent") return undefined
+  const { length } = definition
+  workbench.set(payload.length > length ? payload.subarray(0, length) : payload)
+  for (let at = payload.length; at < length; at++) workbench[at] = 0
   const message: Record<string, unknown> = { type: definition.type }
-  for (const field of definition.fields) message[field.name] = field.type.read(view, start + field.at)
+  for (const field of definition.fields) message[field.name] = field.type.read(workbenchView, field.at)
   return message as MavlinkMessage
 }
 
-/** Into a view full of zeros. Returns the length of the payload. */
-export function writeMessage(definition: MessageDefinition, message: MavlinkMessage, view: DataView): number {
-  const values = message as unknown as Readonly<Record<string, unknown>>
-  for (const { name, at, type } of definition.fields) type.write(view, at, values[name], name)
-  for (const { at, type, value } of definition.constants) type.write(view, at, value, "")
-  const { length, shortest = length } = definition
-  for (let at = shortest; at < length; at++) if (view.getUint8(at) !== 0) return length
-  return shortest
-}
-
-export function definitionFor(message: MavlinkMessage, complaint: string): MessageDefinition {
+function definitionFor(message: MavlinkMessage, complaint: string): MessageDefinition {
   const definition =
     message.type === "ESC_TELEMETRY" ? escGroup(message.groupStartIndex) : byType.get(message.type)
   if (!definition || definition.only === "received") throw new Error(complaint)
@@ -108,7 +96,7 @@ function escGroup(startIndex: number): MessageDefinition | undefined {
 }
 
 function define(name: MavlinkMessageName, layout: Layout<unknown>): MessageDefinition {
-  const fields: Field[] = []
+  const fields: FieldDefinition[] = []
   let length = 0
   let next = 0
   for (const [fieldName, type] of Object.entries<WireType<unknown>>(layout.fields)) {

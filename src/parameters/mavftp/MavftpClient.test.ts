@@ -4,7 +4,7 @@ import { losing } from "../../../test/support/ParameterBench"
 import { readFileMessage } from "../../../test/vehicle/files"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 import type { Fields } from "../../../test/vehicle/wire"
-import { MavftpAbortError, partialTransferOf } from "./errors"
+import { MavftpAbortError } from "./errors"
 
 const FILE_BYTES = 200_000
 const OPEN = 4
@@ -129,7 +129,7 @@ test("a download that is aborted ends at once and keeps what it had", async () =
   const options = { signal: abort.signal, onProgress }
   const outcome = await finish(client.downloadRemoteFileBurst("/log.bin", options))
   expect(outcome).toBeInstanceOf(MavftpAbortError)
-  expect(outcome instanceof Error && partialTransferOf(outcome)?.bytes.length).toBe(956)
+  expect(outcome).toHaveProperty("partialTransfer.bytes.length", 956)
 })
 
 test("a vehicle that falls silent ends the download, and the queue goes on", async () => {

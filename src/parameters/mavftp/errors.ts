@@ -92,11 +92,7 @@ export class MavftpUploadError extends Error {
 /** What a failed download had already received from the beginning of the file. */
 export type PartialTransfer = { readonly bytes: Uint8Array; readonly declaredSize: number }
 
-const partialTransfers = new WeakMap<object, PartialTransfer>()
-
-export function withPartialTransfer(error: unknown, transfer: PartialTransfer): unknown {
-  if (error instanceof Error && transfer.bytes.length > 0) partialTransfers.set(error, transfer)
-  return error
+export function withPartialTransfer(error: unknown, partialTransfer: PartialTransfer): unknown {
+  const hasBytes = partialTransfer.bytes.length > 0
+  return error instanceof Error && hasBytes ? Object.assign(error, { partialTransfer }) : error
 }
-
-export const partialTransferOf = (error: Error): PartialTransfer | undefined => partialTransfers.get(error)

@@ -3,6 +3,7 @@
 // profile describes its parameters.
 
 import { errorText } from "../../basics/errorText"
+import { withoutUndefined } from "../../basics/records"
 import { Turns } from "../../basics/Turns"
 import type { MessageOf } from "../../contracts/messages"
 import type { ParameterEntry } from "../../contracts/parameters"
@@ -162,11 +163,11 @@ export class VehicleMetadataDomain {
   }
 
   getHardware(): HardwareState {
-    return {
-      ...(this.#board && { board: this.#board }),
-      uartsFile: this.#uarts.file,
-      ...(this.#pwmOutputCount !== undefined && { pwmOutputCount: this.#pwmOutputCount }),
-    }
+    return withoutUndefined({
+      board: this.getBoard(),
+      uartsFile: this.getUarts(),
+      pwmOutputCount: this.getPwmOutputCount(),
+    })
   }
 
   // ---- The serial ports

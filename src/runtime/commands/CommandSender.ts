@@ -88,9 +88,9 @@ export class CommandSender implements VehicleCommands {
   waitForCommandAck(
     command: number,
     timeoutMs = ACK_TIMEOUT_MS,
-    { rejectOnFailure = true }: Partial<AckWaitOptions> = {},
+    options: Partial<Omit<AckWaitOptions, "timeoutMs">> = {},
   ): Wait<CommandAck> {
-    return this.#waits.begin(command, { timeoutMs, rejectOnFailure })
+    return this.#waits.begin(command, { rejectOnFailure: true, ...options, timeoutMs })
   }
 
   processCommandAck(ack: CommandAck, systemId: number, componentId: number): void {
@@ -111,7 +111,7 @@ export class CommandSender implements VehicleCommands {
       })
     }
     if (foreign) return
-    this.#waits.settle(ack)
+    this.resolveCommandAckWaiters(ack)
     this.#noteRefusedStream(ack)
   }
 
@@ -133,7 +133,7 @@ export class CommandSender implements VehicleCommands {
   }
 
   shutdown(): void {
-    this.#waits.rejectAll(new Error("Runtime destroyed before command acknowledgment was received."))
+    this.rejectCommandAckWaiters(new Error("Runtime destroyed before command acknowledgment was received."))
   }
 
   #refusal(command: number, result: number): CommandRefusal {
@@ -148,8 +148,7 @@ export class CommandSender implements VehicleCommands {
   }
 
   #beginWait(command: number, options: CommandOptions): Wait<CommandAck> {
-    return this.#waits.begin(command, {
-      timeoutMs: options.ackTimeoutMs ?? ACK_TIMEOUT_MS,
+    return this.waitForCommandAck(command, options.ackTimeoutMs, {
       rejectOnFailure: options.rejectAckOnFailure ?? true,
       ...(options.requireFinalAck && { requireFinalAck: true }),
       ...(options.ownAck && { ownAck: true }),

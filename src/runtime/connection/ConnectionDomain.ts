@@ -213,14 +213,14 @@ export class ConnectionDomain {
     this.#watch.reset()
     this.#stopListening?.()
     this.#stopListening = undefined
-    this.#vehicleWaits.rejectAll(new Error("Runtime destroyed before vehicle heartbeat was received."))
+    this.rejectVehicleWaiters(new Error("Runtime destroyed before vehicle heartbeat was received."))
   }
 
   /** Asks for whatever is not known of the vehicle yet. */
   #meet(vehicle: VehicleIdentity): void {
     this.#host.onVehicleIdentity(vehicle)
     this.#host.onParameterHeartbeat(vehicle)
-    this.#vehicleWaits.resolveAll(vehicle)
+    this.resolveVehicleWaiters(vehicle)
     if (!this.#streamsRequested) void this.requestLiveTelemetryStreams()
     this.#host.onMetadataHeartbeat(vehicle)
     this.#host.ensurePreArmRefresh()
@@ -262,7 +262,7 @@ export class ConnectionDomain {
     this.#connection = status
     const error = describeLinkEnd(status)
     if (error) {
-      this.#vehicleWaits.rejectAll(error)
+      this.rejectVehicleWaiters(error)
       this.#host.onDisconnected(error)
       this.resetLiveState()
     }

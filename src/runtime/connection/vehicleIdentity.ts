@@ -1,4 +1,5 @@
 // Who is there? A vehicle presents itself with every heartbeat: its kind, its mode, armed or not.
+import { readonlySet } from "../../basics/snapshotStore"
 import type { MessageOf } from "../../contracts/messages"
 import type {
   SystemStatus,
@@ -11,27 +12,35 @@ import { MAV_AUTOPILOT, MAV_MODE_FLAG, MAV_TYPE } from "../../protocol/enumerati
 
 export type Heartbeat = MessageOf<"HEARTBEAT">
 
-const KIND_BY_TYPE: ReadonlyMap<number, VehicleKind> = new Map([
-  [MAV_TYPE.QUADROTOR, "ArduCopter"],
-  [MAV_TYPE.COAXIAL, "ArduCopter"],
-  [MAV_TYPE.HELICOPTER, "ArduCopter"],
-  [MAV_TYPE.HEXAROTOR, "ArduCopter"],
-  [MAV_TYPE.OCTOROTOR, "ArduCopter"],
-  [MAV_TYPE.TRICOPTER, "ArduCopter"],
-  [MAV_TYPE.DODECAROTOR, "ArduCopter"],
-  [MAV_TYPE.DECAROTOR, "ArduCopter"],
-  [MAV_TYPE.FIXED_WING, "ArduPlane"],
-  [MAV_TYPE.VTOL_TAILSITTER_DUOROTOR, "ArduPlane"],
-  [MAV_TYPE.VTOL_TAILSITTER_QUADROTOR, "ArduPlane"],
-  [MAV_TYPE.VTOL_TILTROTOR, "ArduPlane"],
-  [MAV_TYPE.VTOL_FIXEDROTOR, "ArduPlane"],
-  [MAV_TYPE.VTOL_TAILSITTER, "ArduPlane"],
-  [MAV_TYPE.VTOL_TILTWING, "ArduPlane"],
-  [MAV_TYPE.VTOL_RESERVED5, "ArduPlane"],
-  [MAV_TYPE.GROUND_ROVER, "ArduRover"],
-  [MAV_TYPE.SURFACE_BOAT, "ArduRover"],
-  [MAV_TYPE.SUBMARINE, "ArduSub"],
+const COPTER_TYPES = readonlySet<number>([
+  MAV_TYPE.QUADROTOR,
+  MAV_TYPE.COAXIAL,
+  MAV_TYPE.HELICOPTER,
+  MAV_TYPE.HEXAROTOR,
+  MAV_TYPE.OCTOROTOR,
+  MAV_TYPE.TRICOPTER,
+  MAV_TYPE.DODECAROTOR,
+  MAV_TYPE.DECAROTOR,
 ])
+const PLANE_TYPES = readonlySet<number>([
+  MAV_TYPE.FIXED_WING,
+  MAV_TYPE.VTOL_TAILSITTER_DUOROTOR,
+  MAV_TYPE.VTOL_TAILSITTER_QUADROTOR,
+  MAV_TYPE.VTOL_TILTROTOR,
+  MAV_TYPE.VTOL_FIXEDROTOR,
+  MAV_TYPE.VTOL_TAILSITTER,
+  MAV_TYPE.VTOL_TILTWING,
+  MAV_TYPE.VTOL_RESERVED5,
+])
+const ROVER_TYPES = readonlySet<number>([MAV_TYPE.GROUND_ROVER, MAV_TYPE.SURFACE_BOAT])
+const SUB_TYPES = readonlySet<number>([MAV_TYPE.SUBMARINE])
+
+function vehicleKindOf(vehicleType: number): VehicleKind {
+  if (COPTER_TYPES.has(vehicleType)) return "ArduCopter"
+  if (PLANE_TYPES.has(vehicleType)) return "ArduPlane"
+  if (ROVER_TYPES.has(vehicleType)) return "ArduRover"
+  return SUB_TYPES.has(vehicleType) ? "ArduSub" : "Unknown"
+}
 
 const MODE_NAMES: Readonly<Record<VehicleKind, (mode: number) => string>> = {
   ArduCopter: copterModeName,
@@ -59,7 +68,7 @@ export function decodeVehicleIdentity(
   systemId: number,
   componentId: number,
 ): VehicleIdentity {
-  const vehicle = KIND_BY_TYPE.get(heartbeat.vehicleType) ?? "Unknown"
+  const vehicle = vehicleKindOf(heartbeat.vehicleType)
   return {
     firmware: "ArduPilot",
     vehicle,
