@@ -20,7 +20,7 @@ export type TransferProgress = {
 /** Whoever starts long work keeps the handle and passes the signal on. */
 export type AbortHandle = Pick<AbortController, "signal" | "abort">
 
-export type RemoteReadOptions = {
+export type MavftpReadOptions = {
   /** How long one request may wait for its answer. */
   readonly timeoutMs?: number
   /** Stop after this many bytes. */
@@ -31,10 +31,10 @@ export type RemoteReadOptions = {
   readonly onProgress?: (progress: TransferProgress) => void
 }
 
-export type RemoteBurstOptions = Omit<RemoteReadOptions, "byteLimit">
+export type MavftpBurstOptions = Omit<MavftpReadOptions, "byteLimit">
 
 /** An existing file is replaced unless `overwrite` is false. */
-export type RemoteUploadOptions = Pick<RemoteReadOptions, "signal" | "onProgress"> & {
+export type MavftpUploadOptions = Pick<MavftpReadOptions, "signal" | "onProgress"> & {
   readonly overwrite?: boolean
 }
 
@@ -42,15 +42,15 @@ export type RemoteUploadOptions = Pick<RemoteReadOptions, "signal" | "onProgress
 export type RemoteFileClient = {
   readonly listRemoteDirectory: (path: string) => Promise<readonly RemoteEntry[]>
   readonly downloadRemoteFile: (path: string) => Promise<Uint8Array>
-  readonly readRemoteFile: (path: string, options?: RemoteReadOptions) => Promise<Uint8Array>
-  readonly readRemoteTextFile: (path: string, options?: RemoteReadOptions) => Promise<string>
+  readonly readRemoteFile: (path: string, options?: MavftpReadOptions) => Promise<Uint8Array>
+  readonly readRemoteTextFile: (path: string, options?: MavftpReadOptions) => Promise<string>
   readonly readRemoteFilePrefix: (
     path: string,
     byteCount: number,
-    options?: RemoteReadOptions,
+    options?: MavftpReadOptions,
   ) => Promise<Uint8Array>
-  readonly downloadRemoteFileBurst: (path: string, options?: RemoteBurstOptions) => Promise<Uint8Array>
-  readonly uploadRemoteFile: (path: string, bytes: Uint8Array, options?: RemoteUploadOptions) => Promise<void>
+  readonly downloadRemoteFileBurst: (path: string, options?: MavftpBurstOptions) => Promise<Uint8Array>
+  readonly uploadRemoteFile: (path: string, bytes: Uint8Array, options?: MavftpUploadOptions) => Promise<void>
   readonly deleteRemotePath: (path: string, kind?: RemoteEntryKind) => Promise<void>
   readonly renameRemotePath: (oldPath: string, newPath: string) => Promise<void>
   readonly createRemoteDirectory: (path: string) => Promise<void>
@@ -61,6 +61,6 @@ export type RemoteFileDownloads = Pick<RemoteFileClient, "listRemoteDirectory"> 
   readonly downloadRemoteFileBurst: (
     path: string,
     onProgress?: (progress: TransferProgress) => void,
-    options?: Pick<RemoteBurstOptions, "signal">,
+    options?: Pick<MavftpBurstOptions, "signal">,
   ) => Promise<Uint8Array>
 }

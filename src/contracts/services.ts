@@ -1,7 +1,7 @@
 // Services that work inside the connected vehicle's runtime: CAN bus, onboard logs, scripting, VTX, OSD and
 // firmware. The runtime builds each once per connection from a host record, feeds it the messages that belong
 // to it, and shows its snapshot.
-import type { RemoteBurstOptions, RemoteFileClient, TransferProgress } from "./files"
+import type { MavftpBurstOptions, RemoteFileClient, TransferProgress } from "./files"
 import type { TransportStatus } from "./link"
 import type { MavlinkEnvelope, MavlinkMessage, MavlinkSendOptions, MessageOf } from "./messages"
 import type { Scheduler } from "./Scheduler"
@@ -295,7 +295,7 @@ export type OnboardLogsHost = {
   readonly notice: (text: string) => void
 }
 
-export type MavftpLogOptions = Pick<RemoteBurstOptions, "signal"> & {
+export type MavftpLogOptions = Pick<MavftpBurstOptions, "signal"> & {
   /** Adds no line for the user. */
   readonly silent?: boolean
 }

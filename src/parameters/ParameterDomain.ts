@@ -31,17 +31,17 @@ export class ParameterDomain {
   readonly #host: ParameterDomainHost
   readonly #table = new ParameterTable()
   readonly #download: ParameterDownload
-  readonly #readBacks: ParameterValueWaiters
+  readonly #parameterValueWaiters: ParameterValueWaiters
   readonly #writer: ParameterWriter
 
   constructor(host: ParameterDomainHost) {
     this.#host = host
     this.#download = new ParameterDownload(host, this.#table)
-    this.#readBacks = new ParameterValueWaiters(host.scheduler)
+    this.#parameterValueWaiters = new ParameterValueWaiters(host.scheduler)
     this.#writer = new ParameterWriter({
       host,
       table: this.#table,
-      waiters: this.#readBacks,
+      waiters: this.#parameterValueWaiters,
       assertAllowed: () => this.assertParameterWriteAllowed(),
       joinTurn: () => this.#download.joinTurn(),
       askForValue: paramId => this.requestParameterValues([paramId]),
@@ -82,7 +82,7 @@ export class ParameterDomain {
 
   processParamValue(received: ReceivedParameter): void {
     this.#download.receive(received)
-    this.#readBacks.resolve(received)
+    this.#parameterValueWaiters.resolve(received)
   }
 
   // ---- What is known
@@ -118,7 +118,10 @@ export class ParameterDomain {
   }
 
   getDiagnostics(): { readonly pendingValueChecks: number; readonly pendingSyncChecks: number } {
-    return { pendingValueChecks: this.#readBacks.size, pendingSyncChecks: this.#download.waiters.size }
+    return {
+      pendingValueChecks: this.#parameterValueWaiters.size,
+      pendingSyncChecks: this.#download.waiters.size,
+    }
   }
 
   // ---- Writes
@@ -192,7 +195,7 @@ export class ParameterDomain {
 
   rejectPending(error: unknown): void {
     this.#download.rejectPending(error)
-    this.#readBacks.rejectAll(error)
+    this.#parameterValueWaiters.rejectAll(error)
   }
 
   discardRetainedParameters(): void {

@@ -25,7 +25,7 @@ export class ParameterTable {
   readonly #stored = new Map<string, StoredParameter>()
   /** Names as reported, in the order of their arrival. */
   readonly #counted = new Set<string>()
-  readonly #indices = new Set<number>()
+  readonly #receivedParameterIndices = new Set<number>()
   /** What getAll() answers until something changes: it is asked with every message of the vehicle. */
   #all: ReadonlyMap<string, ParameterEntry> | undefined
   #revision = 0
@@ -61,17 +61,19 @@ export class ParameterTable {
     const isNew = !this.#counted.has(paramId)
     this.#counted.add(paramId)
     if (this.total > 0 && paramCount > this.total) {
-      this.#indices.clear()
+      this.#receivedParameterIndices.clear()
       this.hasGrown = true
     }
     this.total = paramCount
-    if (paramIndex < paramCount) this.#indices.add(paramIndex)
+    if (paramIndex < paramCount) this.#receivedParameterIndices.add(paramIndex)
     if (isNew) this.#touch()
     return isNew
   }
 
-  missingIndices(): readonly number[] {
-    return Array.from({ length: this.total }, (_, index) => index).filter(index => !this.#indices.has(index))
+  missingParameterIndices(): readonly number[] {
+    return Array.from({ length: this.total }, (_, index) => index).filter(
+      index => !this.#receivedParameterIndices.has(index),
+    )
   }
 
   /** Takes over a whole packed table; values that came in meanwhile are newer than the file. */
@@ -93,7 +95,7 @@ export class ParameterTable {
       }
       this.#put(entry, definitions)
       this.#counted.add(name)
-      this.#indices.add(index)
+      this.#receivedParameterIndices.add(index)
     })
     this.total = pack.totalParams
   }
@@ -101,7 +103,7 @@ export class ParameterTable {
   clear(): void {
     this.#stored.clear()
     this.#counted.clear()
-    this.#indices.clear()
+    this.#receivedParameterIndices.clear()
     this.total = 0
     this.hasGrown = false
     this.#touch()

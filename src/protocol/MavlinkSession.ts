@@ -62,7 +62,7 @@ export class MavlinkSession {
   readonly #transport: Transport
   readonly #codec: LinkCodec
   readonly #signingCodec: MavlinkCodec | undefined
-  readonly #identity: GcsIdentity
+  readonly #gcsIdentity: GcsIdentity
   readonly #options: MavlinkSessionOptions
   readonly #clock: Pick<Scheduler, "nowUnixMs" | "repeat">
   readonly #messageListeners = new ListenerSet<MavlinkEnvelope>()
@@ -72,8 +72,8 @@ export class MavlinkSession {
   readonly #inboundRecording = new RecordingFrameFilter()
   readonly #outboundRecording = new RecordingFrameFilter()
   readonly #headers = new RecordingFrameFilter()
-  #stopListening: readonly (() => void)[] = []
-  #heartbeat: Cancellable | undefined
+  #transportSubscriptions: readonly (() => void)[] = []
+  #heartbeatTimer: Cancellable | undefined
   #sequence = 0
 
   constructor(
@@ -85,10 +85,10 @@ export class MavlinkSession {
     this.#transport = transport
     this.#codec = codec
     this.#signingCodec = codec instanceof MavlinkCodec ? codec : undefined
-    this.#identity = identity
+    this.#gcsIdentity = identity
     this.#options = options
     this.#clock = options.scheduler ?? { nowUnixMs: Date.now, repeat: steadyBeat }
-    this.#stopListening = [
+    this.#transportSubscriptions = [
       transport.onFrame(bytes => this.#receive(bytes)),
       transport.onStatus(status => this.#followStatus(status)),
     ]
@@ -96,21 +96,21 @@ export class MavlinkSession {
 
   startGcsHeartbeat(): void {
     const { gcsHeartbeat: wanted } = this.#options
-    if (wanted === false || this.#heartbeat) return
+    if (wanted === false || this.#heartbeatTimer) return
     // A beat that falls due while the link breaks is no error: the status tells of it.
     const beat = () => void this.send(gcsHeartbeat).catch(() => {})
-    this.#heartbeat = this.#clock.repeat(beat, wanted?.intervalMs ?? GCS_HEARTBEAT_INTERVAL_MS)
+    this.#heartbeatTimer = this.#clock.repeat(beat, wanted?.intervalMs ?? GCS_HEARTBEAT_INTERVAL_MS)
     beat()
   }
 
   stopGcsHeartbeat(): void {
-    this.#heartbeat?.cancel()
-    this.#heartbeat = undefined
+    this.#heartbeatTimer?.cancel()
+    this.#heartbeatTimer = undefined
   }
 
   /** Who we are on this link. */
   get identity(): GcsIdentity {
-    return this.#identity
+    return this.#gcsIdentity
   }
 
   getTransportStatus(): TransportStatus {
@@ -141,8 +141,8 @@ export class MavlinkSession {
   #frame(message: MavlinkMessage, as: MavlinkSendOptions): Uint8Array {
     const envelope = {
       header: {
-        systemId: as.systemId ?? this.#identity.systemId,
-        componentId: as.componentId ?? this.#identity.componentId,
+        systemId: as.systemId ?? this.#gcsIdentity.systemId,
+        componentId: as.componentId ?? this.#gcsIdentity.componentId,
         sequence: this.#sequence++,
       },
       message,
@@ -201,8 +201,8 @@ export class MavlinkSession {
     this.setSigningConfig(undefined)
     this.#inboundRecording.reset()
     this.#outboundRecording.reset()
-    for (const stop of this.#stopListening) stop()
-    this.#stopListening = []
+    for (const stop of this.#transportSubscriptions) stop()
+    this.#transportSubscriptions = []
     this.#codec.reset()
   }
 

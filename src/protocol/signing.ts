@@ -52,18 +52,18 @@ type InstalledConfig = Required<SigningConfig>
 export class FrameSigner {
   onRejection: ((rejection: SignatureRejection) => void) | undefined
   #config: InstalledConfig | undefined
-  #rejections = 0
-  readonly #lastSent: Map<number, number>
-  readonly #lastSeen = new Map<number, number>()
-  #newestReceived = 0
+  #signatureRejections = 0
+  readonly #lastSentTimestamp: Map<number, number>
+  readonly #lastSeenTimestamp = new Map<number, number>()
+  #receivedTimestamp = 0
 
   /** Links that follow one another share `lastSent`: the vehicle remembers our times, and they may be ahead of the clock. */
   constructor(lastSent = new Map<number, number>()) {
-    this.#lastSent = lastSent
+    this.#lastSentTimestamp = lastSent
   }
 
   get rejections(): number {
-    return this.#rejections
+    return this.#signatureRejections
   }
 
   /** Frames are to be signed and checked. */
@@ -104,7 +104,7 @@ export class FrameSigner {
     if (!config?.enabled) return true
     const reason = signed ? this.#faultOf(frame, config) : config.requireSigned && "unsigned"
     if (!reason) return true
-    this.#rejections++
+    this.#signatureRejections++
     const [, , , , , systemId = 0, componentId = 0] = frame
     const linkId = signed ? linkIdOf(frame) : 0
     if (this.onRejection) callSafely(this.onRejection, { reason, systemId, componentId, linkId })
@@ -113,9 +113,9 @@ export class FrameSigner {
 
   // Strictly rising on each stream, and never behind what the vehicle has already said.
   #nextSendTimestamp(stream: number, config: InstalledConfig): number {
-    const now = Math.max(config.clock(), this.#newestReceived)
-    const timestamp = Math.min(LATEST_TIME, Math.max(now, (this.#lastSent.get(stream) ?? -1) + 1))
-    this.#lastSent.set(stream, timestamp)
+    const now = Math.max(config.clock(), this.#receivedTimestamp)
+    const timestamp = Math.min(LATEST_TIME, Math.max(now, (this.#lastSentTimestamp.get(stream) ?? -1) + 1))
+    this.#lastSentTimestamp.set(stream, timestamp)
     return timestamp
   }
 
@@ -126,11 +126,11 @@ export class FrameSigner {
     const expected = frameSignature(config.secretKey, frame.subarray(0, block), linkId, timestamp)
     if (!sameBytes(expected, frame.subarray(block + 7, block + 13))) return "bad-signature"
     const stream = signingStreamKey(frame, linkId)
-    if (timestamp <= (this.#lastSeen.get(stream) ?? -1)) return "replay-timestamp"
-    if (timestamp < Math.max(config.clock(), this.#newestReceived) - OLDEST_ACCEPTED)
+    if (timestamp <= (this.#lastSeenTimestamp.get(stream) ?? -1)) return "replay-timestamp"
+    if (timestamp < Math.max(config.clock(), this.#receivedTimestamp) - OLDEST_ACCEPTED)
       return "timestamp-too-old"
-    this.#lastSeen.set(stream, timestamp)
-    this.#newestReceived = Math.max(this.#newestReceived, timestamp)
+    this.#lastSeenTimestamp.set(stream, timestamp)
+    this.#receivedTimestamp = Math.max(this.#receivedTimestamp, timestamp)
     return undefined
   }
 }

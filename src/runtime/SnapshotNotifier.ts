@@ -22,10 +22,10 @@ export type SnapshotNotifierPort = {
 
 export class SnapshotNotifier {
   readonly #port: SnapshotNotifierPort
-  readonly #listeners = new Set<(snapshot: RuntimeSnapshot) => void>()
+  readonly #updateListeners = new Set<(snapshot: RuntimeSnapshot) => void>()
   #pending: readonly Cancellable[] = []
   #isBatchWriting = false
-  #bulkDepth = 0
+  #bulkTransferDepth = 0
   #hasEnded = false
 
   constructor(port: SnapshotNotifierPort) {
@@ -33,9 +33,9 @@ export class SnapshotNotifier {
   }
 
   subscribe(listener: (snapshot: RuntimeSnapshot) => void): () => void {
-    this.#listeners.add(listener)
+    this.#updateListeners.add(listener)
     listener(this.#port.takeSnapshot())
-    return () => void this.#listeners.delete(listener)
+    return () => void this.#updateListeners.delete(listener)
   }
 
   /** Asks for a notification. */
@@ -46,19 +46,19 @@ export class SnapshotNotifier {
       return
     }
     if (this.#pending.length > 0 || this.#hasEnded) return
-    const isBulk = this.#isBatchWriting || this.#bulkDepth > 0 || this.#port.isTableStreaming()
+    const isBulk = this.#isBatchWriting || this.#bulkTransferDepth > 0 || this.#port.isTableStreaming()
     const flush = () => this.flush()
     this.#pending = [scheduler.schedule(flush, FALLBACK_MS), ...(isBulk ? [] : [requestFrame(flush)])]
   }
 
   /** Tells everybody now. */
   flush(): void {
-    this.#cancel()
+    this.#cancelScheduledEmit()
     if (this.#hasEnded) return
     this.#port.reconcile()
-    if (this.#listeners.size === 0) return
+    if (this.#updateListeners.size === 0) return
     const snapshot = this.#port.takeSnapshot()
-    for (const listener of [...this.#listeners]) {
+    for (const listener of [...this.#updateListeners]) {
       try {
         listener(snapshot)
       } catch (error) {
@@ -69,12 +69,12 @@ export class SnapshotNotifier {
 
   /** Runs long work with fewer notifications, and tells its end at once. */
   readonly runBulk = async <Result>(work: () => Promise<Result>): Promise<Result> => {
-    this.#bulkDepth++
+    this.#bulkTransferDepth++
     try {
       return await work()
     } finally {
-      this.#bulkDepth--
-      if (this.#bulkDepth === 0) this.flush()
+      this.#bulkTransferDepth--
+      if (this.#bulkTransferDepth === 0) this.flush()
     }
   }
 
@@ -90,11 +90,11 @@ export class SnapshotNotifier {
   /** Tells what was still due. Afterwards nobody is told anything. */
   end(): void {
     if (this.#pending.length > 0) this.flush()
-    this.#listeners.clear()
+    this.#updateListeners.clear()
     this.#hasEnded = true
   }
 
-  #cancel(): void {
+  #cancelScheduledEmit(): void {
     for (const each of this.#pending) each.cancel()
     this.#pending = []
   }

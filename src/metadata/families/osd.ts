@@ -21,10 +21,10 @@ const OSD_ELEMENTS = [
 export function buildOsdElementDefinitions(screen: number): Definitions {
   const name = `OSD${screen}`
   // biome-ignore format: one definition a line
-  const rows = OSD_ELEMENTS.flatMap(([id, label]): DefinitionRow[] => [
-    [`${name}_${id}_EN`, `${name} ${label} Enabled`, { range: [0, 1], names: DISABLED_ENABLED_NAMES }, `Whether the ${label.toLowerCase()} element is drawn on ${name}.`],
-    [`${name}_${id}_X`, `${name} ${label} Column`, { range: [0, 59], step: 1 }, `Horizontal character-cell position for the ${label.toLowerCase()} element on ${name}.`],
-    [`${name}_${id}_Y`, `${name} ${label} Row`, { range: [0, 21], step: 1 }, `Vertical character-cell position for the ${label.toLowerCase()} element on ${name}.`],
+  const rows = OSD_ELEMENTS.flatMap(([paramSuffix, label]): DefinitionRow[] => [
+    [`${name}_${paramSuffix}_EN`, `${name} ${label} Enabled`, { range: [0, 1], names: DISABLED_ENABLED_NAMES }, `Whether the ${label.toLowerCase()} element is drawn on ${name}.`],
+    [`${name}_${paramSuffix}_X`, `${name} ${label} Column`, { range: [0, 59], step: 1 }, `Horizontal character-cell position for the ${label.toLowerCase()} element on ${name}.`],
+    [`${name}_${paramSuffix}_Y`, `${name} ${label} Row`, { range: [0, 21], step: 1 }, `Vertical character-cell position for the ${label.toLowerCase()} element on ${name}.`],
   ])
   return definitions("osd", rows, { notes: OSD_ELEMENT_NOTES })
 }

@@ -23,7 +23,7 @@ import { failDownload, showDownload } from "./downloadAction"
 import { ParameterStream } from "./ParameterStream"
 import { ParameterSyncWaiters } from "./ParameterSyncWaiters"
 import { checkParameterPack, fetchParameterPack } from "./parameterPack"
-import { canResume, retainedTableKey, retainTable } from "./retainedTable"
+import { canResumeStaleLink, retainTable, staleLinkKey } from "./retainedTable"
 import { PARAMETER_GAP_FILL_BATCH } from "./stallRetry"
 import { countedSync, idleParameterPackState, idleParameterSyncState, targetOf } from "./syncState"
 
@@ -34,11 +34,11 @@ export class ParameterDownload {
   readonly #turns = new Turns()
   readonly waiters: ParameterSyncWaiters
   #sync = idleParameterSyncState()
-  #pack = idleParameterPackState()
+  #packState = idleParameterPackState()
   #retained: RetainedParameterTable | undefined
-  #running: Promise<void> | undefined
+  #syncRequest: Promise<void> | undefined
   #lastRequest: ParameterListRequest | undefined
-  #abort: AbortHandle | undefined
+  #syncAbort: AbortHandle | undefined
   /** What arrives while the packed file is on its way. Absent at all other times. */
   #packUpdates: Map<string, ReceivedParameter> | undefined
   /** The size of a resumed table, until the vehicle's first value confirms it. */
@@ -58,7 +58,7 @@ export class ParameterDownload {
   }
 
   get pack(): ParameterPackState {
-    return this.#pack
+    return this.#packState
   }
 
   get retained(): RetainedParameterTable | undefined {
@@ -80,26 +80,26 @@ export class ParameterDownload {
     const { packTimeoutMs = 1 } = options
     if (!(Number.isFinite(packTimeoutMs) && packTimeoutMs > 0))
       return Promise.reject(new Error("Invalid packTimeoutMs."))
-    if (this.#running) return this.#running
+    if (this.#syncRequest) return this.#syncRequest
     this.#lastRequest = options
-    this.#invalidate()
+    this.#invalidateSync()
     const isCurrent = this.#turns.join()
     const abort = createAbortHandle()
-    this.#abort = abort
+    this.#syncAbort = abort
     const running = Promise.resolve()
       .then(() => this.#run(options, isCurrent, abort.signal))
       .finally(() => {
-        if (isCurrent()) this.#running = undefined
+        if (isCurrent()) this.#syncRequest = undefined
       })
     running.catch(() => {})
-    this.#running = running
+    this.#syncRequest = running
     return running
   }
 
   cancel(): void {
     const { status } = this.#sync
-    if (!this.#running && status !== "requesting" && status !== "streaming") return
-    this.#invalidate()
+    if (!this.#syncRequest && status !== "requesting" && status !== "streaming") return
+    this.#invalidateSync()
     this.#giveUp("cancelled", new Error("Parameter sync cancelled."))
   }
 
@@ -110,13 +110,13 @@ export class ParameterDownload {
       return
     }
     const isCounted = !this.#isClosed && received.paramIndex !== NO_INDEX
-    if (isCounted) this.#checkResumedTable(received.paramCount)
+    if (isCounted) this.#reconcileResumedParameterTable(received.paramCount)
     this.#table.store(received, this.#host.metadata().parameters)
     if (isCounted) this.#count(received)
   }
 
   heartbeat(vehicle: VehicleIdentity): void {
-    if (this.#retained && this.#retained.key !== retainedTableKey(vehicle)) this.discardTable()
+    if (this.#retained && this.#retained.key !== staleLinkKey(vehicle)) this.discardTable()
     if (this.#sync.status === "awaiting-vehicle") this.#sync = idleParameterSyncState()
     if (!this.#stream.isWatching) this.#stream.watch()
   }
@@ -128,13 +128,13 @@ export class ParameterDownload {
 
   /** The link is gone or new. The values stay, marked as possibly out of date. */
   reset(): void {
-    this.#invalidate()
+    this.#invalidateSync()
     const vehicle = this.#host.vehicle()
     if (vehicle && !this.#table.isEmpty)
       this.#retained = retainTable(vehicle, this.#table, this.#host.scheduler.nowUnixMs())
     this.#table.hasGrown = false
     this.#resumedTotal = undefined
-    this.#pack = idleParameterPackState()
+    this.#packState = idleParameterPackState()
     this.#sync = idleParameterSyncState()
   }
 
@@ -146,7 +146,7 @@ export class ParameterDownload {
   }
 
   rejectPending(error: unknown): void {
-    this.#invalidate()
+    this.#invalidateSync()
     this.waiters.rejectAll(error)
   }
 
@@ -169,9 +169,10 @@ export class ParameterDownload {
         throw new Error("Parameter sync session changed.")
       const isResumed = this.#begin(vehicle, options)
       if (await this.#loadPack(vehicle, options, isCurrent, signal)) return
-      const missing = isResumed ? this.#table.missingIndices() : []
-      if (isResumed && missing.length <= PARAMETER_GAP_FILL_BATCH) await this.#stream.requestMissing(missing)
-      else await this.#stream.requestTable()
+      const missing = isResumed ? this.#table.missingParameterIndices() : []
+      if (isResumed && missing.length <= PARAMETER_GAP_FILL_BATCH)
+        await this.#stream.requestMissingParameters(missing)
+      else await this.#stream.requestParameterTable()
     } catch (error) {
       if (isCurrent()) this.#giveUp("failed", error)
       throw error
@@ -181,7 +182,8 @@ export class ParameterDownload {
   /** Returns whether the download goes on with a retained table. */
   #begin(vehicle: VehicleIdentity, { fresh, strategy }: ParameterListRequest): boolean {
     const nowMs = this.#host.scheduler.nowUnixMs()
-    const resumed = fresh !== true && canResume(this.#retained, vehicle, nowMs) ? this.#retained : undefined
+    const resumed =
+      fresh !== true && canResumeStaleLink(this.#retained, vehicle, nowMs) ? this.#retained : undefined
     if (!resumed) this.discardTable()
     this.#retained = undefined
     this.#resumedTotal = resumed?.total
@@ -200,7 +202,7 @@ export class ParameterDownload {
     }
     const usesPack = strategy !== "parameter-protocol" && this.#host.downloadParameterPack !== undefined
     this.#packUpdates = usesPack ? new Map() : undefined
-    this.#pack = usesPack
+    this.#packState = usesPack
       ? { ...idleParameterPackState(), phase: "downloading", source: "param-pack" }
       : { ...idleParameterPackState(), source: "parameter-protocol" }
     const target = `sys=${vehicle.systemId} comp=${vehicle.componentId}`
@@ -230,8 +232,8 @@ export class ParameterDownload {
     try {
       const report = (progress: Pick<ParameterPackState, "bytesReceived" | "totalBytes">) => {
         if (!isCurrent()) return
-        if (progress.bytesReceived > this.#pack.bytesReceived) this.waiters.noteProgress()
-        this.#pack = { ...this.#pack, ...progress }
+        if (progress.bytesReceived > this.#packState.bytesReceived) this.waiters.noteProgress()
+        this.#packState = { ...this.#packState, ...progress }
         this.#host.emit()
       }
       const pack = await fetchParameterPack(this.#host, download, signal, report, packTimeoutMs)
@@ -239,26 +241,31 @@ export class ParameterDownload {
       const isSameVehicle = vehicle?.systemId === systemId && vehicle.componentId === componentId
       if (!isCurrent() || !isSameVehicle || this.#host.connection().kind !== "connected")
         throw new Error("Parameter sync session changed.")
-      this.#commitPack(pack)
+      this.#commitParameterPack(pack)
       return true
     } catch (error) {
       if (!isCurrent() || signal.aborted || strategy === "param-pack") throw error
       const reason = errorText(error, "Unknown param pack error.")
       this.#packUpdates = undefined
-      this.#pack = { ...this.#pack, phase: "fallback", source: "parameter-protocol", reason }
+      this.#packState = { ...this.#packState, phase: "fallback", source: "parameter-protocol", reason }
       this.#tell("warning", `Param pack unavailable; using parameter protocol: ${reason}`)
       this.#host.emit()
       return false
     }
   }
 
-  #commitPack(pack: ParamPack): void {
+  #commitParameterPack(pack: ParamPack): void {
     const updates = this.#packUpdates ?? new Map<string, ReceivedParameter>()
     checkParameterPack(pack, updates)
     this.#table.replaceWith(pack, updates, this.#host.metadata().parameters)
     this.#packUpdates = undefined
     this.#resumedTotal = undefined
-    this.#pack = { ...this.#pack, phase: "complete", source: "param-pack", withDefaults: pack.withDefaults }
+    this.#packState = {
+      ...this.#packState,
+      phase: "complete",
+      source: "param-pack",
+      withDefaults: pack.withDefaults,
+    }
     this.#sync = {
       ...this.#sync,
       status: "complete",
@@ -274,7 +281,7 @@ export class ParameterDownload {
   // ---- Counting the values of a stream
 
   get #isClosed(): boolean {
-    return this.#pack.phase === "cancelled" || this.#pack.phase === "failed"
+    return this.#packState.phase === "cancelled" || this.#packState.phase === "failed"
   }
 
   #count(received: ReceivedParameter): void {
@@ -287,8 +294,8 @@ export class ParameterDownload {
     }
     const { total, countedNames: downloaded } = this.#table
     if (total > 0 && downloaded >= total) {
-      if (this.#pack.source === "parameter-protocol" && this.#pack.phase !== "fallback")
-        this.#pack = { ...this.#pack, phase: "complete" }
+      if (this.#packState.source === "parameter-protocol" && this.#packState.phase !== "fallback")
+        this.#packState = { ...this.#packState, phase: "complete" }
       this.#stream.restart()
       this.#complete(`Parameter sync complete. Downloaded ${downloaded}/${total} values.`, [
         "Review the setup sections and confirm any hardware-dependent steps on the live vehicle.",
@@ -311,7 +318,7 @@ export class ParameterDownload {
   }
 
   /** The first value of a resumed download tells whether the vehicle still has the same table. */
-  #checkResumedTable(count: number): void {
+  #reconcileResumedParameterTable(count: number): void {
     const expected = this.#resumedTotal
     this.#resumedTotal = undefined
     if (expected === undefined || expected === count) return
@@ -325,7 +332,7 @@ export class ParameterDownload {
       `${change} — its table changed, so the carried-over values were discarded and the download restarted.`,
     )
     // A request that gets lost is repeated after the stall that follows.
-    this.#stream.requestTable().catch(() => {})
+    this.#stream.requestParameterTable().catch(() => {})
     this.#stream.watch()
   }
 
@@ -334,17 +341,17 @@ export class ParameterDownload {
   #giveUp(phase: "failed" | "cancelled", error: unknown): void {
     this.#packUpdates = undefined
     this.#sync = idleParameterSyncState()
-    this.#pack = { ...this.#pack, phase, reason: errorText(error, "Unknown parameter sync error.") }
+    this.#packState = { ...this.#packState, phase, reason: errorText(error, "Unknown parameter sync error.") }
     this.waiters.rejectAll(error)
     failDownload(this.#host, error)
     this.#host.emit()
   }
 
-  #invalidate(): void {
+  #invalidateSync(): void {
     this.#turns.begin()
-    this.#abort?.abort()
-    this.#abort = undefined
-    this.#running = undefined
+    this.#syncAbort?.abort()
+    this.#syncAbort = undefined
+    this.#syncRequest = undefined
     this.#packUpdates = undefined
     this.#stream.restart()
   }

@@ -7,7 +7,12 @@ import type { Cancellable } from "../../contracts/Scheduler"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import type { ParameterTable } from "../ParameterTable"
 import { showDownload } from "./downloadAction"
-import { isToldRetry, PARAMETER_GAP_FILL_BATCH, shouldFillGaps, stallDelayMs } from "./stallRetry"
+import {
+  isToldRetry,
+  PARAMETER_GAP_FILL_BATCH,
+  parameterSyncStallRetryDelayMs,
+  shouldFillGaps,
+} from "./stallRetry"
 
 const STALLED_INSTRUCTIONS = [
   "Keep the link open while the configurator retries the parameter stream.",
@@ -43,7 +48,7 @@ export class ParameterStream {
     this.#isFillingGaps = false
   }
 
-  async requestTable(): Promise<void> {
+  async requestParameterTable(): Promise<void> {
     const vehicle = this.#host.vehicle()
     if (!vehicle) return
     this.#isFillingGaps = false
@@ -53,7 +58,7 @@ export class ParameterStream {
     if (isCurrent()) this.watch()
   }
 
-  async requestMissing(indices: readonly number[]): Promise<void> {
+  async requestMissingParameters(indices: readonly number[]): Promise<void> {
     this.#isFillingGaps = true
     const isCurrent = this.#turns.join()
     for (const paramIndex of indices.slice(0, PARAMETER_GAP_FILL_BATCH)) {
@@ -69,8 +74,8 @@ export class ParameterStream {
   watch(): void {
     this.unwatch()
     if (!this.#isExpecting()) return
-    const delayMs = stallDelayMs(this.#retries, this.#host.stallRetryMs)
-    this.#timer = this.#host.scheduler.schedule(() => void this.#retry(), delayMs)
+    const delayMs = parameterSyncStallRetryDelayMs(this.#retries, this.#host.stallRetryMs)
+    this.#timer = this.#host.scheduler.schedule(() => void this.#retryParameterSync(), delayMs)
   }
 
   unwatch(): void {
@@ -83,7 +88,7 @@ export class ParameterStream {
     return status === "requesting" || status === "streaming"
   }
 
-  async #retry(): Promise<void> {
+  async #retryParameterSync(): Promise<void> {
     this.#timer = undefined
     const { total, countedNames: downloaded, hasGrown } = this.#table
     const hasProgressed = downloaded > this.#downloadedAtRetry
@@ -92,14 +97,14 @@ export class ParameterStream {
     if (!this.#host.vehicle() || !this.#isExpecting() || (total > 0 && downloaded >= total)) return
 
     this.#retries++
-    const missing = this.#table.missingIndices()
+    const missing = this.#table.missingParameterIndices()
     const gapFillFailed = this.#isFillingGaps && !hasProgressed
     const fillGaps = shouldFillGaps({ total, downloaded, missing: missing.length, hasGrown, gapFillFailed })
     this.#tellStall(fillGaps ? missing.length : undefined)
 
     const isCurrent = this.#turns.join()
     try {
-      await (fillGaps ? this.requestMissing(missing) : this.requestTable())
+      await (fillGaps ? this.requestMissingParameters(missing) : this.requestParameterTable())
     } catch (error) {
       if (!isCurrent()) return
       const reason = errorText(error, "Unknown parameter retry error.")

@@ -5,22 +5,22 @@ import type { ParameterTable } from "../ParameterTable"
 
 const RESUME_WINDOW_MS = 600_000
 
-export const retainedTableKey = ({ systemId, componentId, firmware, vehicle }: VehicleIdentity): string =>
+export const staleLinkKey = ({ systemId, componentId, firmware, vehicle }: VehicleIdentity): string =>
   `${systemId}:${componentId}:${firmware}:${vehicle}`
 
 export const retainTable = (
   vehicle: VehicleIdentity,
   { countedNames: downloaded, total }: ParameterTable,
   sinceMs: number,
-): RetainedParameterTable => ({ key: retainedTableKey(vehicle), sinceMs, vehicle, downloaded, total })
+): RetainedParameterTable => ({ key: staleLinkKey(vehicle), sinceMs, vehicle, downloaded, total })
 
 /** Only an unfinished download goes on. A finished table may have changed since: it is read anew. */
-export const canResume = (
+export const canResumeStaleLink = (
   retained: RetainedParameterTable | undefined,
   vehicle: VehicleIdentity,
   nowMs: number,
 ): boolean =>
   retained !== undefined &&
-  retained.key === retainedTableKey(vehicle) &&
+  retained.key === staleLinkKey(vehicle) &&
   retained.downloaded < retained.total &&
   nowMs - retained.sinceMs <= RESUME_WINDOW_MS

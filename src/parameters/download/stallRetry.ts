@@ -11,7 +11,10 @@ const FULL_REREQUEST_MISSING = 64
 const FULL_REREQUEST_FRACTION = 0.2
 
 /** The silence that is allowed after so many retries without progress. */
-export function stallDelayMs(retryCount: number, baseMs = PARAMETER_STALL_RETRY_MS): number {
+export function parameterSyncStallRetryDelayMs(
+  retryCount: number,
+  baseMs = PARAMETER_STALL_RETRY_MS,
+): number {
   const doublings = Math.min(retryCount - RETRIES_BEFORE_BACKOFF, 8)
   if (doublings <= 0) return baseMs
   return Math.max(baseMs, Math.min(baseMs * 2 ** doublings, MAX_BACKOFF_MS))

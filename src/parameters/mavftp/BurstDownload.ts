@@ -84,7 +84,7 @@ export class BurstDownload {
   }
 
   /** Takes a packet of a burst. */
-  receive(reply: FtpPayload): void {
+  handleBurstPacket(reply: FtpPayload): void {
     if (this.#failure || reply.session !== this.#file.session) return
     if (reply.opcode !== MAV_FTP_OPCODE.ACK) {
       const refusal = MavftpRequestError.from(reply)

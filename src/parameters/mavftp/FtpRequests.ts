@@ -21,7 +21,7 @@ export type FtpLink = {
 export type FtpRequest = Pick<FtpPayload, "opcode"> &
   Partial<Pick<FtpPayload, "session" | "size" | "offset" | "data">>
 
-type Waiter = {
+type ResponseWaiter = {
   readonly seqNumber: number
   readonly reqOpcode: number
   readonly settle: (outcome: FtpPayload | Error) => void
@@ -29,17 +29,17 @@ type Waiter = {
 
 export class FtpRequests {
   readonly #link: FtpLink
-  readonly #waiters = new Set<Waiter>()
+  readonly #waiters = new Set<ResponseWaiter>()
   #sequence = 0
-  #lastActivityAtMs = 0
+  #lastTransferActivityAtMs = 0
 
   constructor(link: FtpLink) {
     this.#link = link
   }
 
   /** When the last request left or the last piece of a file came in; 0 before the first. */
-  get lastActivityAtMs(): number {
-    return this.#lastActivityAtMs
+  get lastTransferActivityAtMs(): number {
+    return this.#lastTransferActivityAtMs
   }
 
   /** Sends a request and waits for its answer. A refusal fails with a MavftpRequestError. */
@@ -58,7 +58,7 @@ export class FtpRequests {
       const resend = scheduler.repeat(transmit, RESEND_MS)
       const late = new MavftpTimeoutError(`Timed out waiting for MAVFTP response after ${timeoutMs}ms.`)
       const timer = scheduler.schedule(() => waiter.settle(late), timeoutMs)
-      const waiter: Waiter = {
+      const waiter: ResponseWaiter = {
         seqNumber: (seqNumber + 1) % 0x10000,
         reqOpcode: request.opcode,
         settle: outcome => {
@@ -94,9 +94,9 @@ export class FtpRequests {
   receive(message: Pick<MessageOf<"FILE_TRANSFER_PROTOCOL">, "payload">): FtpPayload {
     const reply = decodeFtpPayload(message.payload)
     const isBurst = reply.reqOpcode === MAV_FTP_OPCODE.BURST_READ_FILE
-    if (isBurst) this.#lastActivityAtMs = this.#link.scheduler.nowUnixMs()
+    if (isBurst) this.#lastTransferActivityAtMs = this.#link.scheduler.nowUnixMs()
     // After a packet of a burst the vehicle has already taken the number that follows.
-    this.#adopt(isBurst ? reply.seqNumber + 1 : reply.seqNumber)
+    this.#adoptServerSequence(isBurst ? reply.seqNumber + 1 : reply.seqNumber)
     for (const waiter of [...this.#waiters])
       if (waiter.seqNumber === reply.seqNumber && waiter.reqOpcode === reply.reqOpcode) waiter.settle(reply)
     return reply
@@ -109,7 +109,7 @@ export class FtpRequests {
   #build({ opcode, session = 0, size, offset = 0, data = new Uint8Array() }: FtpRequest) {
     const vehicle = this.#link.getVehicle()
     if (!vehicle) throw new Error("MAVFTP requires an identified vehicle.")
-    this.#lastActivityAtMs = this.#link.scheduler.nowUnixMs()
+    this.#lastTransferActivityAtMs = this.#link.scheduler.nowUnixMs()
     return {
       type: "FILE_TRANSFER_PROTOCOL",
       targetNetwork: 0,
@@ -129,7 +129,7 @@ export class FtpRequests {
   }
 
   /** The next request carries the highest number that either side has used. */
-  #adopt(seqNumber: number): void {
+  #adoptServerSequence(seqNumber: number): void {
     const ahead = (seqNumber - this.#sequence) & 0xffff
     if (ahead < 0x8000) this.#sequence = seqNumber & 0xffff
   }

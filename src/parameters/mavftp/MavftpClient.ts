@@ -1,14 +1,14 @@
 // Reads and writes files on the vehicle with the MAVLink File Transfer Protocol. Every operation waits for its
-// turn in one queue; the inner steps, which end in "Now", run within the turn of their operation.
+// turn in one queue; the inner steps, which end in "Unlocked", run within the turn of their operation.
 
 import { joinBytes, viewOf } from "../../basics/bytes"
 import type {
-  RemoteBurstOptions,
+  MavftpBurstOptions,
+  MavftpReadOptions,
+  MavftpUploadOptions,
   RemoteEntry,
   RemoteEntryKind,
   RemoteFileClient,
-  RemoteReadOptions,
-  RemoteUploadOptions,
 } from "../../contracts/files"
 import type { MessageOf } from "../../contracts/messages"
 import { MAV_FTP_ERR, MAV_FTP_OPCODE } from "../../protocol/enumerations"
@@ -43,52 +43,56 @@ type OpenFile = { readonly session: number /** 0 when unknown. */; readonly decl
 export class MavftpClient implements RemoteFileClient {
   readonly #options: MavftpClientOptions
   readonly #requests: FtpRequests
-  readonly #queue: TransferQueue
-  #burst: BurstDownload | undefined
-  #hasClearedSessions = false
+  readonly #transferQueue: TransferQueue
+  #activeBurst: BurstDownload | undefined
+  #staleSessionsCleared = false
 
   constructor(options: MavftpClientOptions) {
     this.#options = options
     this.#requests = new FtpRequests(options)
     const stallMs = options.queueStallTimeoutMs ?? MAVFTP_QUEUE_STALL_MS
-    this.#queue = new TransferQueue(options.scheduler, stallMs, () => this.#requests.lastActivityAtMs)
+    this.#transferQueue = new TransferQueue(
+      options.scheduler,
+      stallMs,
+      () => this.#requests.lastTransferActivityAtMs,
+    )
   }
 
   /** Takes every FILE_TRANSFER_PROTOCOL message of the vehicle. */
   handleFileTransferProtocol(message: Pick<MessageOf<"FILE_TRANSFER_PROTOCOL">, "payload">): void {
     const reply = this.#requests.receive(message)
-    if (reply.reqOpcode === MAV_FTP_OPCODE.BURST_READ_FILE) this.#burst?.receive(reply)
+    if (reply.reqOpcode === MAV_FTP_OPCODE.BURST_READ_FILE) this.#activeBurst?.handleBurstPacket(reply)
   }
 
   /** Fails whatever is under way. */
   cancelAll(error: Error): void {
-    this.#hasClearedSessions = false
-    this.#burst?.fail(error)
+    this.#staleSessionsCleared = false
+    this.#activeBurst?.fail(error)
     this.#requests.rejectAll(error)
   }
 
   isTransferInFlight(windowMs = MAVFTP_IN_FLIGHT_WINDOW_MS): boolean {
-    return this.#options.scheduler.nowUnixMs() - this.#requests.lastActivityAtMs < windowMs
+    return this.#options.scheduler.nowUnixMs() - this.#requests.lastTransferActivityAtMs < windowMs
   }
 
   // ---- Operations, each in its turn
 
   listRemoteDirectory(path: string): Promise<readonly RemoteEntry[]> {
-    return this.#queue.run(() => this.#listNow(normalizeRemotePath(path)))
+    return this.#transferQueue.run(() => this.#listRemoteDirectoryUnlocked(normalizeRemotePath(path)))
   }
 
   downloadRemoteFile(path: string): Promise<Uint8Array> {
-    return this.#queue.run(async () => {
+    return this.#transferQueue.run(async () => {
       await this.#options.ensureSupport()
-      return this.#readNow(path)
+      return this.#readRemoteFileUnlocked(path)
     })
   }
 
-  readRemoteFile(path: string, options?: RemoteReadOptions): Promise<Uint8Array> {
-    return this.#queue.run(() => this.#readNow(path, options))
+  readRemoteFile(path: string, options?: MavftpReadOptions): Promise<Uint8Array> {
+    return this.#transferQueue.run(() => this.#readRemoteFileUnlocked(path, options))
   }
 
-  async readRemoteTextFile(path: string, options?: RemoteReadOptions): Promise<string> {
+  async readRemoteTextFile(path: string, options?: MavftpReadOptions): Promise<string> {
     const bytes = await this.readRemoteFile(path, options)
     return new TextDecoder().decode(bytes.subarray(0, bytes.findLastIndex(byte => byte !== 0) + 1))
   }
@@ -96,29 +100,29 @@ export class MavftpClient implements RemoteFileClient {
   async readRemoteFilePrefix(
     path: string,
     byteCount: number,
-    options?: RemoteReadOptions,
+    options?: MavftpReadOptions,
   ): Promise<Uint8Array> {
     if (!(Number.isFinite(byteCount) && byteCount > 0)) return new Uint8Array()
     return this.readRemoteFile(path, { ...options, byteLimit: byteCount })
   }
 
-  downloadRemoteFileBurst(path: string, options?: RemoteBurstOptions): Promise<Uint8Array> {
-    return this.#queue.run(() => this.#burstNow(path, options))
+  downloadRemoteFileBurst(path: string, options?: MavftpBurstOptions): Promise<Uint8Array> {
+    return this.#transferQueue.run(() => this.#downloadRemoteFileBurstUnlocked(path, options))
   }
 
-  uploadRemoteFile(path: string, bytes: Uint8Array, options: RemoteUploadOptions = {}): Promise<void> {
-    return this.#queue.run(async () => {
+  uploadRemoteFile(path: string, bytes: Uint8Array, options: MavftpUploadOptions = {}): Promise<void> {
+    return this.#transferQueue.run(async () => {
       await this.#options.ensureSupport()
       const refusal = "上传路径无效或超过 MAVFTP 的 238 字节限制。"
       const target = checkedPath(path, refusal)
       if (!fitsOneRequest(target)) throw new Error(refusal)
-      await this.#clearStaleSessions(this.#timeoutMs)
+      await this.#clearStaleSessionsOnce(this.#timeoutMs)
       await uploadFile(request => this.#ask(request), target, bytes, options)
     })
   }
 
   deleteRemotePath(path: string, kind: RemoteEntryKind = "file"): Promise<void> {
-    return this.#queue.run(async () => {
+    return this.#transferQueue.run(async () => {
       await this.#options.ensureSupport()
       const opcode = kind === "directory" ? MAV_FTP_OPCODE.REMOVE_DIRECTORY : MAV_FTP_OPCODE.REMOVE_FILE
       await this.#ask({ opcode, data: encodePaths(normalizeRemotePath(path)) })
@@ -126,7 +130,7 @@ export class MavftpClient implements RemoteFileClient {
   }
 
   renameRemotePath(oldPath: string, newPath: string): Promise<void> {
-    return this.#queue.run(async () => {
+    return this.#transferQueue.run(async () => {
       await this.#options.ensureSupport()
       const paths = [oldPath, newPath].map(path => checkedPath(path, "文件路径无效。"))
       if (!fitsOneRequest(...paths)) throw new Error("重命名路径超过 MAVFTP 的 238 字节限制。")
@@ -135,7 +139,7 @@ export class MavftpClient implements RemoteFileClient {
   }
 
   createRemoteDirectory(path: string): Promise<void> {
-    return this.#queue.run(async () => {
+    return this.#transferQueue.run(async () => {
       await this.#options.ensureSupport()
       const target = checkedPath(path, "目录路径无效。")
       if (!fitsOneRequest(target)) throw new Error("目录路径超过 MAVFTP 的 238 字节限制。")
@@ -145,7 +149,7 @@ export class MavftpClient implements RemoteFileClient {
 
   /** Runs the storage format command while no file is open. */
   formatStorage<T>(format: () => Promise<T>): Promise<T> {
-    return this.#queue.run(format)
+    return this.#transferQueue.run(format)
   }
 
   // ---- Inner steps
@@ -158,7 +162,7 @@ export class MavftpClient implements RemoteFileClient {
     return this.#requests.send(request, timeoutMs)
   }
 
-  async #listNow(path: string): Promise<readonly RemoteEntry[]> {
+  async #listRemoteDirectoryUnlocked(path: string): Promise<readonly RemoteEntry[]> {
     await this.#options.ensureSupport()
     const data = encodePaths(path)
     const entries: RemoteEntry[] = []
@@ -185,17 +189,17 @@ export class MavftpClient implements RemoteFileClient {
 
   /** Some firmware serves the packed parameter file without listing it. */
   async #hasPackedParameters(): Promise<boolean> {
-    return this.#readNow(PACKED_PARAMETERS, { byteLimit: 6 }).then(isParamPack, () => false)
+    return this.#readRemoteFileUnlocked(PACKED_PARAMETERS, { byteLimit: 6 }).then(isParamPack, () => false)
   }
 
-  async #readNow(path: string, options: RemoteReadOptions = {}): Promise<Uint8Array> {
+  async #readRemoteFileUnlocked(path: string, options: MavftpReadOptions = {}): Promise<Uint8Array> {
     const { timeoutMs = this.#timeoutMs, maxBytes = MAVFTP_READ_CAP_BYTES, byteLimit, signal } = options
     throwIfAborted(signal)
     const remotePath = normalizeRemotePath(path)
     const data = encodePaths(remotePath)
-    await this.#clearStaleSessions(timeoutMs)
+    await this.#clearStaleSessionsOnce(timeoutMs)
     throwIfAborted(signal)
-    const { session, declaredSize } = await this.#open(data, timeoutMs)
+    const { session, declaredSize } = await this.#openFileForRead(data, timeoutMs)
     const wanted = byteLimit ?? (declaredSize > 0 ? declaredSize : Number.POSITIVE_INFINITY)
     // The packed file is made anew for each reader, in pieces of one size.
     const isPacked = remotePath.startsWith(PACKED_PARAMETERS)
@@ -218,23 +222,29 @@ export class MavftpClient implements RemoteFileClient {
     } catch (error) {
       if (!isRefusal(error, MAV_FTP_ERR.EOF)) throw error
     } finally {
-      await this.#terminate(session, timeoutMs)
+      await this.#terminateSession(session, timeoutMs)
     }
     return joinBytes(chunks)
   }
 
-  async #burstNow(path: string, options: RemoteBurstOptions = {}): Promise<Uint8Array> {
+  async #downloadRemoteFileBurstUnlocked(
+    path: string,
+    options: MavftpBurstOptions = {},
+  ): Promise<Uint8Array> {
     const { timeoutMs = MAVFTP_BURST_TIMEOUT_MS, maxBytes = MAVFTP_READ_CAP_BYTES } = options
     const { signal, onProgress } = options
     throwIfAborted(signal)
     await this.#options.ensureSupport()
     throwIfAborted(signal)
-    await this.#clearStaleSessions(timeoutMs)
+    await this.#clearStaleSessionsOnce(timeoutMs)
     throwIfAborted(signal)
-    const { session, declaredSize } = await this.#open(encodePaths(normalizeRemotePath(path)), timeoutMs)
+    const { session, declaredSize } = await this.#openFileForRead(
+      encodePaths(normalizeRemotePath(path)),
+      timeoutMs,
+    )
     if (declaredSize === 0) {
-      await this.#terminate(session, timeoutMs)
-      return this.#readNow(path, options)
+      await this.#terminateSession(session, timeoutMs)
+      return this.#readRemoteFileUnlocked(path, options)
     }
     try {
       if (declaredSize > maxBytes) {
@@ -242,22 +252,22 @@ export class MavftpClient implements RemoteFileClient {
         throw new Error(`${size} exceeds the ${maxBytes}-byte cap; refusing to allocate.`)
       }
       const file = { session, declaredSize, timeoutMs, signal, onProgress }
-      this.#burst = new BurstDownload(this.#requests, this.#options.scheduler, file)
-      return await this.#burst.run()
+      this.#activeBurst = new BurstDownload(this.#requests, this.#options.scheduler, file)
+      return await this.#activeBurst.run()
     } finally {
-      this.#burst = undefined
-      await this.#terminate(session, timeoutMs)
+      this.#activeBurst = undefined
+      await this.#terminateSession(session, timeoutMs)
     }
   }
 
   /** An earlier link may have left its files open, and the vehicle has few places for them. */
-  async #clearStaleSessions(timeoutMs: number): Promise<void> {
-    if (this.#hasClearedSessions) return
-    this.#hasClearedSessions = true
+  async #clearStaleSessionsOnce(timeoutMs: number): Promise<void> {
+    if (this.#staleSessionsCleared) return
+    this.#staleSessionsCleared = true
     await this.#resetSessions(timeoutMs)
   }
 
-  async #open(path: Uint8Array, timeoutMs: number): Promise<OpenFile> {
+  async #openFileForRead(path: Uint8Array, timeoutMs: number): Promise<OpenFile> {
     const request = { opcode: MAV_FTP_OPCODE.OPEN_FILE_RO, data: path }
     const { session, data } = await this.#ask(request, timeoutMs).catch(async (error: unknown) => {
       if (!isRefusal(error, MAV_FTP_ERR.FAIL)) throw error
@@ -273,7 +283,7 @@ export class MavftpClient implements RemoteFileClient {
     await this.#ask({ opcode: MAV_FTP_OPCODE.RESET_SESSIONS }, timeoutMs).catch(() => {})
   }
 
-  async #terminate(session: number, timeoutMs: number): Promise<void> {
+  async #terminateSession(session: number, timeoutMs: number): Promise<void> {
     await this.#ask({ opcode: MAV_FTP_OPCODE.TERMINATE_SESSION, session }, timeoutMs).catch(() => {})
   }
 }

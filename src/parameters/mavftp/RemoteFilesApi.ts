@@ -1,11 +1,11 @@
 // The vehicle's files as the rest of the program uses them: the client's operations, each change told in the
 // status lines, and long downloads kept from loading the page.
 import type {
-  RemoteBurstOptions,
+  MavftpBurstOptions,
+  MavftpUploadOptions,
   RemoteEntry,
   RemoteEntryKind,
   RemoteFileClient,
-  RemoteUploadOptions,
   TransferProgress,
 } from "../../contracts/files"
 
@@ -43,7 +43,7 @@ export class RemoteFilesApi {
   downloadRemoteFileBurst(
     path: string,
     onProgress?: (progress: TransferProgress) => void,
-    { signal }: Pick<RemoteBurstOptions, "signal"> = {},
+    { signal }: Pick<MavftpBurstOptions, "signal"> = {},
   ): Promise<Uint8Array> {
     const options = {
       maxBytes: REMOTE_BURST_CAP_BYTES,
@@ -53,14 +53,14 @@ export class RemoteFilesApi {
     return this.#host.bulk(() => this.#client.downloadRemoteFileBurst(path, options))
   }
 
-  async downloadParamPack(options: RemoteBurstOptions = {}): Promise<Uint8Array> {
+  async downloadParamPack(options: MavftpBurstOptions = {}): Promise<Uint8Array> {
     const capped = { ...options, maxBytes: PARAM_PACK_CAP_BYTES }
     const bytes = await this.#client.downloadRemoteFileBurst(PARAM_PACK_REMOTE_PATH, capped)
     this.#host.notice(`Fetched packed param defaults via MAVFTP (${bytes.length} bytes).`)
     return bytes
   }
 
-  async uploadRemoteFile(path: string, bytes: Uint8Array, options?: RemoteUploadOptions): Promise<void> {
+  async uploadRemoteFile(path: string, bytes: Uint8Array, options?: MavftpUploadOptions): Promise<void> {
     await this.#client.uploadRemoteFile(path, bytes, options)
     this.#host.notice(`Uploaded ${path} via MAVFTP.`)
   }

@@ -5,32 +5,33 @@ import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 export class TransferQueue {
   readonly #scheduler: Scheduler
   readonly #stallMs: number
-  readonly #lastActivityAtMs: () => number
+  readonly #lastTransferActivityAtMs: () => number
   /** Settles when the last operation in the queue has ended. Never fails. */
   #tail: Promise<unknown> = Promise.resolve()
 
-  constructor(scheduler: Scheduler, stallMs: number, lastActivityAtMs: () => number) {
+  constructor(scheduler: Scheduler, stallMs: number, lastTransferActivityAtMs: () => number) {
     this.#scheduler = scheduler
     this.#stallMs = stallMs
-    this.#lastActivityAtMs = lastActivityAtMs
+    this.#lastTransferActivityAtMs = lastTransferActivityAtMs
   }
 
   run<T>(work: () => Promise<T>): Promise<T> {
     const predecessor = this.#tail
-    const operation = this.#waitFor(predecessor).then(work)
+    const operation = this.#awaitPredecessor(predecessor).then(work)
     // Who gave up waiting leaves its place only when the operation before it has ended.
     this.#tail = Promise.allSettled([predecessor, operation])
     return operation
   }
 
   /** Fails when the operation before has gone silent. */
-  #waitFor(predecessor: Promise<unknown>): Promise<void> {
+  #awaitPredecessor(predecessor: Promise<unknown>): Promise<void> {
     return new Promise((resolve, reject) => {
       let timer: Cancellable
       const check = () => {
-        const lastActivityAtMs = this.#lastActivityAtMs()
+        const lastTransferActivityAtMs = this.#lastTransferActivityAtMs()
         // The operation before may still be waiting for the vehicle to say that it serves files at all.
-        const idleMs = lastActivityAtMs === 0 ? 0 : this.#scheduler.nowUnixMs() - lastActivityAtMs
+        const idleMs =
+          lastTransferActivityAtMs === 0 ? 0 : this.#scheduler.nowUnixMs() - lastTransferActivityAtMs
         if (idleMs < this.#stallMs) {
           timer = this.#scheduler.schedule(check, this.#stallMs - idleMs)
           return

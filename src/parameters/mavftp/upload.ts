@@ -3,7 +3,7 @@
 // takes its place, and the old one goes last. (A card refuses to rename a file onto an existing one.)
 
 import { succeeds } from "../../basics/succeeds"
-import type { RemoteUploadOptions } from "../../contracts/files"
+import type { MavftpUploadOptions } from "../../contracts/files"
 import { MAV_FTP_ERR, MAV_FTP_OPCODE } from "../../protocol/enumerations"
 import {
   isRefusal,
@@ -26,7 +26,7 @@ export async function uploadFile(
   ask: Ask,
   path: string,
   bytes: Uint8Array,
-  options: RemoteUploadOptions = {},
+  options: MavftpUploadOptions = {},
 ): Promise<void> {
   const { overwrite = true } = options
   if (VIRTUAL_FILE.test(path)) return writeFile(ask, path, path, bytes, options)
@@ -69,7 +69,7 @@ async function writeInPlace(
   path: string,
   bytes: Uint8Array,
   isThere: boolean,
-  options: RemoteUploadOptions,
+  options: MavftpUploadOptions,
 ): Promise<void> {
   try {
     await writeFile(ask, path, path, bytes, { ...options, overwrite: true })
@@ -86,7 +86,7 @@ async function writeFile(
   path: string,
   shownPath: string,
   bytes: Uint8Array,
-  { overwrite = true, signal, onProgress }: RemoteUploadOptions,
+  { overwrite = true, signal, onProgress }: MavftpUploadOptions,
 ): Promise<void> {
   const create = { opcode: MAV_FTP_OPCODE.CREATE_FILE, data: encodePaths(path) }
   const { session } = await ask(create).catch(async (error: unknown) => {

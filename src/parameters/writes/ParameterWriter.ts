@@ -39,20 +39,20 @@ export type ParameterWriterPort = {
 
 export class ParameterWriter {
   readonly #port: ParameterWriterPort
-  #confirm: RangeConfirmation | undefined
-  #context: RangeContext | undefined
+  #rangeConfirmation: RangeConfirmation | undefined
+  #rangeContext: RangeContext | undefined
 
   constructor(port: ParameterWriterPort) {
     this.#port = port
   }
 
   get canConfirm(): boolean {
-    return this.#confirm !== undefined
+    return this.#rangeConfirmation !== undefined
   }
 
   setRangeConfirmation(confirm?: RangeConfirmation, context?: RangeContext): void {
-    this.#confirm = confirm
-    this.#context = context
+    this.#rangeConfirmation = confirm
+    this.#rangeContext = context
   }
 
   async write(
@@ -101,7 +101,7 @@ export class ParameterWriter {
   }
 
   #findReference(id: string): TableReference | undefined {
-    const reference = this.#context?.(id)
+    const reference = this.#rangeContext?.(id)
     return reference && lookupWorkbookReference(id, reference).available ? reference : undefined
   }
 
@@ -113,7 +113,7 @@ export class ParameterWriter {
   ): Promise<boolean> {
     const { host, table, assertAllowed, joinTurn } = this.#port
     const { id, value, definition } = facts
-    if (!this.#confirm) return false
+    if (!this.#rangeConfirmation) return false
     const risk = assessRangeConfirmation(id, value, range, definition, live?.value)
     if (!risk) return false
     // What is wrong for any other reason fails before anybody is asked.
@@ -126,7 +126,7 @@ export class ParameterWriter {
 
     const isSameTable = joinTurn()
     const asked = host.vehicle()
-    if (!(await this.#confirm(risk)))
+    if (!(await this.#rangeConfirmation(risk)))
       throw new Error(`${id}：已取消${risk.changeRatio === undefined ? "超限" : "数值变化"}写入。`)
     // The question may have stood open for minutes.
     assertAllowed()

@@ -4,7 +4,7 @@
 
 import { errorText } from "../../basics/errorText"
 import { Turns } from "../../basics/Turns"
-import type { RemoteReadOptions } from "../../contracts/files"
+import type { MavftpReadOptions } from "../../contracts/files"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry } from "../../contracts/services"
 import type { UartsFile, VehicleIdentity } from "../../contracts/vehicle"
@@ -27,7 +27,7 @@ export type UartsFileWatchHost = {
   readonly vehicle: () => VehicleIdentity | undefined
   readonly remoteFiles: {
     readonly isTransferInFlight: () => boolean
-    readonly readRemoteTextFile: (path: string, options: RemoteReadOptions) => Promise<string>
+    readonly readRemoteTextFile: (path: string, options: MavftpReadOptions) => Promise<string>
   }
   readonly appendStatusEntry: AppendStatusEntry
   readonly emit: () => void

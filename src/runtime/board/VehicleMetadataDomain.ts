@@ -40,12 +40,12 @@ export class VehicleMetadataDomain {
   readonly #metadataByVehicle: MetadataByVehicle
   readonly #versionWaits: Waits<HardwareBoard>
   readonly #uarts: UartsFileWatch
-  readonly #order = new ParameterOrder()
+  readonly #parameterOrder = new ParameterOrder()
   #metadata: VehicleMetadata
   #board: HardwareBoard | undefined
   #banner: BannerFacts = {}
   #pwmOutputCount: number | undefined
-  #versionRequested = false
+  #autopilotVersionRequested = false
   /** One for each link. */
   readonly #turns = new Turns()
 
@@ -78,8 +78,8 @@ export class VehicleMetadataDomain {
   // ---- The board
 
   heartbeat(vehicle: VehicleIdentity): void {
-    if (this.#versionRequested) return
-    this.#versionRequested = true
+    if (this.#autopilotVersionRequested) return
+    this.#autopilotVersionRequested = true
     void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
     this.#sendCommand(MAV_CMD.DO_SEND_BANNER, 0, vehicle.systemId, vehicle.componentId).catch(() => {})
   }
@@ -100,7 +100,7 @@ export class VehicleMetadataDomain {
       const reason = errorText(failure, "Unknown AUTOPILOT_VERSION request error.")
       wait.cancel(new Error(reason))
       if (!isCurrent()) return
-      this.#versionRequested = false
+      this.#autopilotVersionRequested = false
       this.#host.appendStatusEntry("warning", `Failed to identify board metadata: ${reason}`)
       this.#host.emit()
     }
@@ -142,8 +142,8 @@ export class VehicleMetadataDomain {
   async requireMavftpSupport(): Promise<void> {
     const vehicle = this.#host.vehicle()
     if (!vehicle) throw new Error("MAVFTP requires an identified vehicle.")
-    if (!this.#board && !this.#versionRequested) {
-      this.#versionRequested = true
+    if (!this.#board && !this.#autopilotVersionRequested) {
+      this.#autopilotVersionRequested = true
       void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
     }
     const board = await this.waitForAutopilotVersion().result
@@ -184,8 +184,8 @@ export class VehicleMetadataDomain {
 
   /** Sorted by name, and with the definitions of the firmware that really runs. */
   decorateParameters(entries: readonly ParameterEntry[]): readonly ParameterEntry[] {
-    const sorted = this.#order.sort(entries)
-    return this.#usesCopter47() ? sorted.map(withCopter47Definition) : sorted
+    const sorted = this.#parameterOrder.sort(entries)
+    return this.#usesCopter47() ? sorted.map(applyVersionedDefinition) : sorted
   }
 
   // ---- Life
@@ -195,7 +195,7 @@ export class VehicleMetadataDomain {
     this.#board = undefined
     this.#banner = {}
     this.#pwmOutputCount = undefined
-    this.#versionRequested = false
+    this.#autopilotVersionRequested = false
     this.#metadata = this.#defaultMetadata
     this.#uarts.reset()
   }
@@ -231,7 +231,7 @@ export class VehicleMetadataDomain {
   }
 }
 
-function withCopter47Definition(entry: ParameterEntry): ParameterEntry {
+function applyVersionedDefinition(entry: ParameterEntry): ParameterEntry {
   const { definition } = entry
   const changes = definition && COPTER_47_OVERRIDES[definition.id]
   return changes ? { ...entry, definition: { ...definition, ...changes } } : entry

@@ -39,7 +39,7 @@ export class CommandSender implements VehicleCommands {
   readonly #host: CommandSenderHost
   readonly #waits: AckWaits
   #log: readonly LoggedAck[] = []
-  #refusedStreams = 0
+  #refusedMessageIntervalRequests = 0
 
   constructor(host: CommandSenderHost) {
     this.#host = host
@@ -129,7 +129,7 @@ export class CommandSender implements VehicleCommands {
 
   reset(): void {
     this.#log = []
-    this.#refusedStreams = 0
+    this.#refusedMessageIntervalRequests = 0
   }
 
   shutdown(): void {
@@ -158,7 +158,7 @@ export class CommandSender implements VehicleCommands {
   #noteRefusedStream({ command, result }: CommandAck): void {
     if (command !== MAV_CMD.SET_MESSAGE_INTERVAL) return
     if (result === MAV_RESULT.ACCEPTED || result === MAV_RESULT.IN_PROGRESS) return
-    const count = ++this.#refusedStreams
+    const count = ++this.#refusedMessageIntervalRequests
     const requests =
       count === 1 ? "a live telemetry stream request" : `${count} live telemetry stream requests`
     this.#host.appendStatusEntry(

@@ -62,7 +62,7 @@ export class ConnectionDomain {
   #vehicleRevision = 0
   #vehicle: VehicleIdentity | undefined
   #unsupportedAutopilot: UnsupportedAutopilot | undefined
-  #streamsRequested = false
+  #liveTelemetryRequestsIssued = false
   #lastHeartbeatAtMs: number | undefined
   /** One for each vehicle that answers on this link. */
   readonly #turns = new Turns()
@@ -165,7 +165,7 @@ export class ConnectionDomain {
     const previousAtMs = this.#lastHeartbeatAtMs
     this.#lastHeartbeatAtMs = this.#host.scheduler.nowUnixMs()
     if (previousAtMs !== undefined && this.#lastHeartbeatAtMs - previousAtMs > HEARTBEAT_GAP_MS)
-      this.#streamsRequested = false
+      this.#liveTelemetryRequestsIssued = false
 
     const change = this.#watch.hearHeartbeat(vehicle.vehicle)
     if (change) this.#meetAnew(vehicle, change)
@@ -175,7 +175,7 @@ export class ConnectionDomain {
   /** Never fails: the next heartbeat tries again. */
   async requestLiveTelemetryStreams(): Promise<void> {
     const isCurrent = this.#turns.join()
-    this.#streamsRequested = true
+    this.#liveTelemetryRequestsIssued = true
     try {
       for (const { messageId, intervalUs } of LiveTelemetryStreams) {
         await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, intervalUs, 0, 0, 0, 0, 0])
@@ -185,7 +185,7 @@ export class ConnectionDomain {
       this.#host.appendStatusEntry("info", `Requested live telemetry streams: ${labels}.`)
     } catch (error) {
       if (!isCurrent()) return
-      this.#streamsRequested = false
+      this.#liveTelemetryRequestsIssued = false
       const reason = errorText(error, "Unknown live telemetry request error.")
       this.#host.appendStatusEntry("warning", `Failed to request live telemetry streams: ${reason}`)
     }
@@ -194,7 +194,7 @@ export class ConnectionDomain {
 
   /** The vehicle is about to restart, or could not hear us so far: its next heartbeat asks for the streams again. */
   restartStreams(): void {
-    this.#streamsRequested = false
+    this.#liveTelemetryRequestsIssued = false
   }
 
   resetLiveState(): void {
@@ -204,7 +204,7 @@ export class ConnectionDomain {
     this.#host.resetDomains()
     this.#watch.reset()
     this.#vehicle = undefined
-    this.#streamsRequested = false
+    this.#liveTelemetryRequestsIssued = false
     this.#lastHeartbeatAtMs = undefined
   }
 
@@ -221,7 +221,7 @@ export class ConnectionDomain {
     this.#host.onVehicleIdentity(vehicle)
     this.#host.onParameterHeartbeat(vehicle)
     this.resolveVehicleWaiters(vehicle)
-    if (!this.#streamsRequested) void this.requestLiveTelemetryStreams()
+    if (!this.#liveTelemetryRequestsIssued) void this.requestLiveTelemetryStreams()
     this.#host.onMetadataHeartbeat(vehicle)
     this.#host.ensurePreArmRefresh()
   }
@@ -229,7 +229,7 @@ export class ConnectionDomain {
   /** Everybody is told before any wait goes on, so that nothing meant for the vehicle of before reaches this one. */
   #meetAnew(vehicle: VehicleIdentity, change: VehicleChange): void {
     this.#turns.begin()
-    this.#streamsRequested = false
+    this.#liveTelemetryRequestsIssued = false
     this.#host.onVehicleChanged(change)
     this.#vehicleRevision++
     this.#meet(vehicle)

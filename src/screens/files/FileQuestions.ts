@@ -38,7 +38,10 @@ export class FileQuestions {
 
   async rename(path: string): Promise<void> {
     const entry = this.#entryAt(path)
-    const name = await this.#askName(`重命名${entry?.kind === "directory" ? "文件夹" : "文件"}`, entry?.name)
+    const name = await this.#askEntryName(
+      `重命名${entry?.kind === "directory" ? "文件夹" : "文件"}`,
+      entry?.name,
+    )
     if (name !== undefined) await this.#model.rename(path, name)
   }
 
@@ -49,7 +52,7 @@ export class FileQuestions {
   }
 
   async createFolder(): Promise<void> {
-    const name = await this.#askName("新建文件夹")
+    const name = await this.#askEntryName("新建文件夹")
     if (name !== undefined) await this.#model.createDirectory(name)
   }
 
@@ -91,7 +94,7 @@ export class FileQuestions {
     return true
   }
 
-  async #askName(title: string, value = ""): Promise<string | undefined> {
+  async #askEntryName(title: string, value = ""): Promise<string | undefined> {
     const check = this.#rememberPlace()
     const hint = "名称不能包含 / 或 \\，不能为 . 或 ..。"
     const answer = await askText({ title, label: "名称", value, hint, signal: this.#screen.left() })

@@ -2,7 +2,7 @@
 // page around them, so that a typed letter costs one card.
 import { corvanePatchHTML, html, type Markup, type Page, takePage } from "../../ui/kit"
 import { CardList } from "./CardList"
-import { ALL_GROUPS, CARDS_PER_PAGE, filterRows, firstView, type TableView } from "./pageState"
+import { ALL_GROUPS, CARDS_PER_PAGE, filterRows, firstView, type ParametersPageState } from "./pageState"
 import { parameterCard } from "./parameterCard"
 import { directory, explainNothing, tablePage } from "./tablePage"
 import type { ParameterTableRow } from "./tableRows"
@@ -17,12 +17,12 @@ export class TableDrawing {
   #page = html``
   #isComposing = false
 
-  get view(): TableView {
+  get view(): ParametersPageState {
     return this.#view
   }
 
   /** From the next drawing on. */
-  show(view: TableView, scrollTo?: ScrollGoal): void {
+  show(view: ParametersPageState, scrollTo?: ScrollGoal): void {
     this.#view = view
     this.#scrollTo = scrollTo
   }

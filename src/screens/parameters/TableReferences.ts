@@ -7,20 +7,20 @@ import { workbookState } from "../../metadata/workbookData"
 import { parameterReference } from "../../parameters/tableReference"
 
 export class TableReferences {
-  readonly #kept = new Map<string, WorkbookReference>()
+  readonly #metaCache = new Map<string, WorkbookReference>()
 
   lookup(id: string, snapshot: RuntimeSnapshot): WorkbookReference {
     const reference = parameterReference(snapshot, id)
     const key = `${id} ${referenceKey(reference)}`
-    const known = this.#kept.get(key)
+    const known = this.#metaCache.get(key)
     if (known) return known
     const found = lookupWorkbookReference(id, reference)
-    if (workbookState().phase === "ready") this.#kept.set(key, found)
+    if (workbookState().phase === "ready") this.#metaCache.set(key, found)
     return found
   }
 
   clear(): void {
-    this.#kept.clear()
+    this.#metaCache.clear()
   }
 }
 

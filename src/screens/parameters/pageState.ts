@@ -7,7 +7,7 @@ import type { ParameterTableSnapshot } from "./tableState"
 export const CARDS_PER_PAGE = 25
 export const ALL_GROUPS = "all"
 
-export type TableView = {
+export type ParametersPageState = {
   /** The name of a group, or "all". */
   readonly group: string
   readonly search: string
@@ -20,7 +20,7 @@ export type TableView = {
   readonly exportFormat: "parm" | "json"
 }
 
-export const firstView: TableView = {
+export const firstView: ParametersPageState = {
   group: ALL_GROUPS,
   search: "",
   page: 0,
@@ -33,7 +33,7 @@ export const firstView: TableView = {
 /** The rows that the view asks for, of the whole table. */
 export function filterRows(
   { rows }: Pick<ParameterTableSnapshot, "rows">,
-  { group, search, onlyDrafts }: TableView,
+  { group, search, onlyDrafts }: ParametersPageState,
 ): readonly ParameterTableRow[] {
   const wanted = search.trim().toLowerCase()
   return rows.filter(
@@ -58,10 +58,10 @@ function searchText(meta: WorkbookReference): string {
 
 /** Chooses a parameter in the directory: shows its group, at the page on which it stands. */
 export function chooseParameter(
-  view: TableView,
+  view: ParametersPageState,
   { rows }: Pick<ParameterTableSnapshot, "rows">,
   id: string,
-): TableView {
+): ParametersPageState {
   const group = rows.find(row => row.id === id)?.group ?? ALL_GROUPS
   const position = rows.filter(row => row.group === group).findIndex(row => row.id === id)
   const page = Math.max(0, Math.floor(position / CARDS_PER_PAGE))
@@ -69,7 +69,7 @@ export function chooseParameter(
 }
 
 /** Chooses a whole group, and opens or closes its list of names. */
-export function chooseGroup(view: TableView, group: string): TableView {
+export function chooseGroup(view: ParametersPageState, group: string): ParametersPageState {
   const expanded = new Set(view.expanded)
   if (group !== ALL_GROUPS && !expanded.delete(group)) expanded.add(group)
   return { ...view, group, expanded, page: 0, chosenId: "" }

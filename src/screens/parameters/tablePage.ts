@@ -15,7 +15,7 @@ import {
 } from "../../ui/kit"
 import { foldCard, pageHead } from "../../ui/parts/layout"
 import type { Page } from "../../ui/parts/paging"
-import { ALL_GROUPS, type TableView } from "./pageState"
+import { ALL_GROUPS, type ParametersPageState } from "./pageState"
 import type { ParameterTableRow } from "./tableRows"
 import type { ParameterTableSnapshot } from "./tableState"
 
@@ -24,7 +24,7 @@ const SKIP_HINT = "跳过传感器校准、数传速率和任务参数；飞行�
 
 export function tablePage(
   table: ParameterTableSnapshot,
-  view: TableView,
+  view: ParametersPageState,
   page: Page<unknown>,
   localError: string,
 ): Markup {
@@ -53,7 +53,10 @@ function describeTable({ connected, complete, context, rows, blocked }: Paramete
   return `${context?.vehicle ?? "未知机型"} · ${context?.version ?? "版本未知"} · ${rows.length} 项`
 }
 
-function tools({ busy, blocked, connected, complete }: ParameterTableSnapshot, view: TableView): Markup {
+function tools(
+  { busy, blocked, connected, complete }: ParameterTableSnapshot,
+  view: ParametersPageState,
+): Markup {
   const formats = [
     { value: "parm", label: ".parm" },
     { value: "json", label: "JSON" },
@@ -120,7 +123,7 @@ function missingParameters({ pendingMissing, blocked, busy }: ParameterTableSnap
   )
 }
 
-export function directory({ rows, groups }: ParameterTableSnapshot, view: TableView): Markup {
+export function directory({ rows, groups }: ParameterTableSnapshot, view: ParametersPageState): Markup {
   const choice = (isChosen: boolean) =>
     attributes({ "aria-current": String(isChosen), tabindex: isChosen ? 0 : -1 })
   const entry = (id: string, label: string, count: number, sign: string) =>
@@ -136,7 +139,7 @@ export function directory({ rows, groups }: ParameterTableSnapshot, view: TableV
   })}`
 }
 
-function results({ total, page, pages }: Page<unknown>, { group }: TableView): Markup {
+function results({ total, page, pages }: Page<unknown>, { group }: ParametersPageState): Markup {
   return html`
     <section class="parameter-results" aria-label="参数">
       <header>

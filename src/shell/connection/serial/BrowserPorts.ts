@@ -66,7 +66,7 @@ export class BrowserPorts {
   /** Selects the port with a vehicle behind it. */
   async identify(): Promise<void> {
     const ports = await this.#devices.getAvailableWebSerialPorts()
-    const { mavlinkPort } = await this.#detect(ports)
+    const { mavlinkPort } = await this.#queueMavlinkPortDetection(ports)
     if (!mavlinkPort)
       throw new Error("未收到 MAVLink 心跳。端口可能是 SLCAN、被占用或尚未输出数据，不能仅凭静默判断。")
     this.#serialPort = mavlinkPort
@@ -88,7 +88,7 @@ export class BrowserPorts {
 
   /** Fails when no vehicle is heard on the port. */
   async confirmVehicle(port: SerialPort): Promise<void> {
-    const { mavlinkPort } = await this.#detect([port])
+    const { mavlinkPort } = await this.#queueMavlinkPortDetection([port])
     if (!mavlinkPort)
       throw new Error(
         "所选串口未收到 MAVLink 心跳，请在连接设置中重新选择端口或识别 MAVLink 端口。未收到心跳不代表该端口一定是 SLCAN。",
@@ -97,7 +97,7 @@ export class BrowserPorts {
   }
 
   /** One after the other: two probes would take the port from each other. */
-  #detect(ports: readonly SerialPort[]): Promise<PortDetection> {
+  #queueMavlinkPortDetection(ports: readonly SerialPort[]): Promise<PortDetection> {
     const detection = this.#probeQueue.then(() => this.#devices.detectMavlinkPort(ports, BAUD_RATE))
     this.#probeQueue = detection.catch(() => {})
     return detection
