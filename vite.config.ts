@@ -30,6 +30,8 @@ export default defineConfig({
     target: "chrome120",
     // Every screen is loaded at the start, and a request for each one's few rules costs more than the rules do.
     cssCodeSplit: false,
+    // The files come from this computer. A warning at every start would help nobody, until the main one has grown.
+    chunkSizeWarningLimit: 1200,
     rollupOptions: { input: ["index", "corvane", "video"].map(page => resolve(`src/shell/${page}.html`)) },
   },
 })
