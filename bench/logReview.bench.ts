@@ -12,7 +12,7 @@ import { predictPostFilter } from "../src/logreview/engine/filters/predictPostFi
 import { LogAnalyst } from "../src/logreview/engine/LogAnalyst"
 import { openLogDocument } from "../src/logreview/engine/LogDocument"
 import { analyzePidRange } from "../src/logreview/engine/pid/analyzePid"
-import { extractSensorStreams, findSensorStreams } from "../src/logreview/engine/sensorStreams"
+import { extractSensorStreams, loadSensor } from "../src/logreview/engine/sensorStreams"
 import { computeWelchSpectrum } from "../src/logreview/engine/welchSpectrum"
 import { shakenFlight, steeredFlight } from "../test/support/analysisLogs"
 import { repeatedFlight, shortFlight } from "../test/support/flightLog"
@@ -25,7 +25,7 @@ const PLAIN_CHECKS = AUTOMATIC_CHECKS.filter(({ advanced }) => !advanced).map(({
 const long = repeatedFlight(readLog("FLIGHT_LOG") ?? shortFlight(10), LONG_LOG)
 const longDocument = openLogDocument(long)
 const shaken = openLogDocument(readLog("VIBRATION_LOG") ?? shortFlight(90))
-const [gyro] = extractSensorStreams(shaken.log, shaken.start).sensors
+const [gyro] = extractSensorStreams(shaken.log, shaken.start).sensors.map(loadSensor)
 
 benchSpeed("Log review: a log of 256 MiB opens", long.length, openLongLog)
 benchTime(`Log review: ${PLAIN_CHECKS.length} checks of that log`, checkLongLog, { under: 5000 })
@@ -41,16 +41,16 @@ const tracked = openLogDocument(
 const steered = openLogDocument(steeredFlight({ seconds: 600, agility: 0.1 }).build())
 const filterContext = buildFilterContext(tracked)
 const minute = { start: tracked.start, end: tracked.start + 60 }
-const trackedSpectra = extractSensorStreams(tracked.log, tracked.start).sensors.map(sensor =>
-  computeWelchSpectrum(sensor, { start: 0, end: 60 }, 1024),
-)
+const trackedSpectra = extractSensorStreams(tracked.log, tracked.start)
+  .sensors.map(loadSensor)
+  .map(sensor => computeWelchSpectrum(sensor, { start: 0, end: 60 }, 1024))
 
 benchTime(
   "Log review: filter model of 60 s at 1 kHz",
   () => {
     const model = computeFilterModelResponse(
       filterContext,
-      findSensorStreams(tracked.log, 0).sensors,
+      extractSensorStreams(tracked.log, 0).sensors,
       minute,
       1024,
     )

@@ -24,7 +24,7 @@ import type { ReportProgress } from "./ParsedLog"
 import { analyzePidRange } from "./pid/analyzePid"
 import { sampleBuffers } from "./sampleBuffers"
 import { findOtherStage } from "./sensorIdentity"
-import { findSensorStreams, loadSensor, type StoredStream, summarizeSensor } from "./sensorStreams"
+import { extractSensorStreams, loadSensor, type StoredStream, summarizeSensor } from "./sensorStreams"
 import { computeSpectrumReply } from "./spectrumReply"
 import { spectrumCsv } from "./spectrumValues"
 
@@ -105,7 +105,7 @@ export class LogAnalyst {
   #open(source: LogReviewArguments<"open">, report: ReportProgress): OpenedLog {
     const document = openLogDocument("text" in source ? source.text : source.bytes, report)
     this.#document = document
-    const { sensors, warnings } = findSensorStreams(document.log, document.start)
+    const { sensors, warnings } = extractSensorStreams(document.log, document.start)
     this.#sensors = sensors
     return {
       ...document.summary(),

@@ -34,7 +34,7 @@ const RAW_MESSAGES: readonly (readonly [message: string, sensor: SensorKind, pre
 ]
 
 /** Times count from `origin`, in seconds on the log's own clock. */
-export function findSensorStreams(log: ParsedLog, origin: number): StoredStreams {
+export function extractSensorStreams(log: ParsedLog, origin: number): StoredStreams {
   const streams = new Map<string, { readonly identity: SensorIdentity; readonly segments: StoredSegment[] }>()
   const segmentsOf = (source: SensorSource, sensor: SensorKind, instance: number): StoredSegment[] => {
     const id = `${source}:${sensor}:${instance}`
@@ -64,15 +64,6 @@ export function findSensorStreams(log: ParsedLog, origin: number): StoredStreams
     sensors: sensors.filter(({ segments }) => segments.length > 0),
     warnings: [...rejectedWarning(rejected), ...stageWarnings(sensors)],
   }
-}
-
-/** All streams of a log with their samples, for analyses that need them at once. */
-export function extractSensorStreams(
-  log: ParsedLog,
-  origin: number,
-): { readonly sensors: readonly SensorStream[]; readonly warnings: readonly string[] } {
-  const { sensors, warnings } = findSensorStreams(log, origin)
-  return { sensors: sensors.map(loadSensor), warnings }
 }
 
 export function lastSampleTime({ time, rate, samples }: StoredSegment): number {

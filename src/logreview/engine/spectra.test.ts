@@ -5,7 +5,7 @@ import { computePeriodogram, inverseFftReal, windowedFft } from "./fft"
 import { extractOnboardFftTracks, summarizeOnboardFftPeaks } from "./onboardFft"
 import { parseDataFlashBinary } from "./parseDataFlashBinary"
 import { findOtherStage } from "./sensorIdentity"
-import { extractSensorStreams, summarizeSensor } from "./sensorStreams"
+import { extractSensorStreams, loadSensor, summarizeSensor } from "./sensorStreams"
 import { psdDisplayValue } from "./spectrumValues"
 import { rotateEarthToBody } from "./vectors"
 import { computeWelchSpectrum } from "./welchSpectrum"
@@ -36,7 +36,10 @@ function addBatch(
   for (const position of order) log.add("ISBD", dataTime, number, position, samples, samples, samples)
 }
 
-const streamsOf = (log: LogBuilder) => extractSensorStreams(parseDataFlashBinary(log.build()), 1)
+const streamsOf = (log: LogBuilder) => {
+  const { sensors, warnings } = extractSensorStreams(parseDataFlashBinary(log.build()), 1)
+  return { sensors: sensors.map(loadSensor), warnings }
+}
 
 test.each([
   ["a complete batch becomes a segment", [0, 1], 100, 1],

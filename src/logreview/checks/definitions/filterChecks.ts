@@ -10,7 +10,12 @@ import { predictPostFilter } from "../../engine/filters/predictPostFilter"
 import { findSpectralPeaks, robustAmplitude } from "../../engine/filters/spectralPeaks"
 import { largestWindow } from "../../engine/largestWindow"
 import { measureFilterDelay } from "../../engine/pid/filterDelay"
-import { findSensorStreams, loadSensor, type StoredStream, summarizeSensor } from "../../engine/sensorStreams"
+import {
+  extractSensorStreams,
+  loadSensor,
+  type StoredStream,
+  summarizeSensor,
+} from "../../engine/sensorStreams"
 import { resolveLogRange } from "../../engine/times"
 import { computeWelchSpectrum } from "../../engine/welchSpectrum"
 import type { AnalysisContext } from "../AnalysisContext"
@@ -211,7 +216,7 @@ function sensorFieldLink(
 }
 
 function advancedSensorStreams(context: AnalysisContext) {
-  return context.memoized("sensors", () => findSensorStreams(context.doc.log, context.doc.start))
+  return context.memoized("sensors", () => extractSensorStreams(context.doc.log, context.doc.start))
 }
 
 function filterContext(context: AnalysisContext) {

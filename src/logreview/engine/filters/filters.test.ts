@@ -11,7 +11,7 @@ import type { LogBuilder } from "../../../../test/support/LogBuilder"
 import type { NoiseContext } from "../../../contracts/spectrum"
 import { buildFilterContext } from "../filterContext"
 import { openLogDocument } from "../LogDocument"
-import { extractSensorStreams, findSensorStreams } from "../sensorStreams"
+import { extractSensorStreams, loadSensor } from "../sensorStreams"
 import { computeWelchSpectrum } from "../welchSpectrum"
 import { analyzeNoise } from "./analyzeNoise"
 import { CascadeMeter, harmonicNotchSections, type NotchConfig } from "./biquads"
@@ -115,7 +115,7 @@ describe("the model", () => {
     const document = openLogDocument(
       shakenFlight({ seconds: 3, parameters: { INS_HNTCH_ENABLE: 0 } }).build(),
     )
-    const { sensors } = findSensorStreams(document.log, 0)
+    const { sensors } = extractSensorStreams(document.log, 0)
     const response = computeFilterModelResponse(buildFilterContext(document), sensors, document, 1024)
     if (!response.available) throw new Error(response.warnings[0])
     const cutoff = response.frequency.findIndex(hertz => hertz >= 80)
@@ -128,7 +128,7 @@ describe("the model", () => {
 describe("the noise analysis", () => {
   function analyze(shaking: Shaking, choices: Partial<NoiseContext> = { mcu: "H7" }, stream = 0) {
     const document = openLogDocument(shakenFlight(shaking).build())
-    const sensor = extractSensorStreams(document.log, document.start).sensors[stream]
+    const sensor = extractSensorStreams(document.log, document.start).sensors.map(loadSensor)[stream]
     if (!sensor) throw new Error("The flight lacks its gyro")
     const parameters = new Map(document.parameters.map(({ name, value }) => [name, value]))
     const spectrum = computeWelchSpectrum(sensor, { start: 0, end: 10 }, 1024)

@@ -15,7 +15,7 @@ import type {
 import { buildFilterContext } from "../filterContext"
 import { computeFilterModelResponse } from "../filters/filterResponse"
 import { type LogView, listNumericFields } from "../LogView"
-import { findSensorStreams } from "../sensorStreams"
+import { extractSensorStreams } from "../sensorStreams"
 import { decimateMinMax, sampleRateOf } from "../traces"
 import { measureFilterDelay } from "./filterDelay"
 import {
@@ -162,7 +162,7 @@ function examineFilters(
 ): Pick<PidToolboxResult, "filter" | "filterModel" | "filterDiagnostics"> {
   if (!axis) return { filterDiagnostics: [] }
   if (!["x", "y", "z"].includes(axis)) throw new Error("无效滤波轴。")
-  const { sensors } = findSensorStreams(document.log, 0)
+  const { sensors } = extractSensorStreams(document.log, 0)
   const measured = measureFilterDelay(sensors, { range, logStart: document.start, axis, windowSize })
   if (!modelAnalysis) return measured
   const filterModel = computeFilterModelResponse(buildFilterContext(document), sensors, range, windowSize)
