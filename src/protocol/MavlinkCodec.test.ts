@@ -1,10 +1,10 @@
 import { expect, test } from "vitest"
+import { fromHex } from "../../test/support/fromHex"
 import type { MavlinkMessage } from "../contracts/messages"
 import { sealFrame } from "./frame"
 import { decodeSingleEnvelope, MavlinkCodec, TruncatingMavlinkCodec } from "./MavlinkCodec"
 import { encodeMessagePayload } from "./messageCatalogue"
 
-const fromHex = (hex: string) => Uint8Array.from(hex.split(" "), byte => Number.parseInt(byte, 16))
 const toHex = (bytes: Uint8Array) =>
   [...bytes].map(byte => byte.toString(16).padStart(2, "0").toUpperCase()).join(" ")
 const countingBytes = (length: number) => Uint8Array.from({ length }, (_, index) => index)

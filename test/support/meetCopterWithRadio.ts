@@ -1,9 +1,9 @@
 // The recorded copter with a transmitter in the pilot's hands, and a controller attached to its runtime.
 import type { Scheduler } from "../../src/contracts/Scheduler"
 import type { ArduPilotRuntime } from "../../src/runtime/ArduPilotRuntime"
-import { writesHeard } from "../app/user"
 import type { VehicleOptions } from "../vehicle/ScriptedVehicle"
 import { Transmitter } from "../vehicle/Transmitter"
+import { finishWrites } from "./finishWrites"
 import { meetVehicle } from "./meetVehicle"
 import { recordedCopter } from "./recordedCopter"
 
@@ -48,10 +48,6 @@ export async function meetCopterWithRadio<Controller extends { attach(runtime: A
       transmitter.move(channels)
       return clock.passAsync(ms)
     },
-    /** Lets the work end, and answers all that the vehicle was ever asked to write. */
-    finish: async (work: Promise<void>, ms = 1000) => {
-      await Promise.all([work, clock.passAsync(ms)])
-      return writesHeard(vehicle).join(" ")
-    },
+    finish: finishWrites(meeting, 1000),
   }
 }

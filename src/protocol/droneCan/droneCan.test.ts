@@ -1,4 +1,6 @@
 import { expect, test } from "vitest"
+import { fromHex } from "../../../test/support/fromHex"
+import { toHex } from "../../basics/bytes"
 import type { CompleteDroneCanTransfer, DroneCanFrame, DroneCanTransfer } from "../../contracts/droneCan"
 import { float16ToNumber, numberToFloat16 } from "./bits"
 import {
@@ -31,9 +33,6 @@ import {
   TransferReassembler,
 } from "./transfers"
 import { canEmptyValue, canInt64Value } from "./values"
-
-const toHex = (bytes: Uint8Array) => Buffer.from(bytes).toString("hex")
-const fromHex = (hex: string) => Uint8Array.from(Buffer.from(hex.replaceAll(" ", ""), "hex"))
 
 const status = { uptimeSec: 100, health: 1, mode: 3, subMode: 0, vendorSpecificStatusCode: 0x1234 }
 const esc = {

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest"
 import { FakeScheduler, settle } from "../../../test/support/FakeScheduler"
+import { COPTER } from "../../../test/support/ParameterBench"
 import type { MavlinkMessage, MessageOf } from "../../contracts/messages"
 import { GuidedActionService } from "./GuidedActionService"
 
@@ -24,15 +25,7 @@ beforeEach(() => {
   service = new GuidedActionService({
     scheduler: clock,
     session: { send: async (message: MavlinkMessage) => void sent.push(message.type) },
-    getVehicle: () => ({
-      firmware: "ArduPilot",
-      vehicle: "ArduCopter",
-      systemId: 1,
-      componentId: 1,
-      armed: false,
-      flightMode: "Stabilize",
-      systemStatus: "standby",
-    }),
+    getVehicle: () => COPTER,
     getParameters: () =>
       new Map([
         ["COMPASS_USE", { value: 1 }],

@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest"
 import recorded from "../../../test/recordings/msp.json"
 import { FakeScheduler } from "../../../test/support/FakeScheduler"
+import { fromHex } from "../../../test/support/fromHex"
 import { MockTransport } from "../links/MockTransport"
 import { MspFrameDecoder, mspChecksum } from "./frames"
 import { MspClient } from "./MspClient"
 import { DEFAULT_MSP_HOST } from "./MspHost"
 import { decodeBoardInfo } from "./payloads"
 
-const fromHex = (text: string) => Uint8Array.from(text.split(" "), pair => Number.parseInt(pair, 16))
 const { encode, decode } = DEFAULT_MSP_HOST.codec
 
 /** Text, a start whose checksum is wrong, and half a start. */

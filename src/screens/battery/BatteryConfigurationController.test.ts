@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from "vitest"
 import { writesHeard } from "../../../test/app/user"
+import { finishWrites } from "../../../test/support/finishWrites"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { loseEcho } from "../../../test/vehicle/parameters"
@@ -26,10 +27,7 @@ async function meet() {
   await clock.passAsync(50)
   const battery = new BatteryConfigurationController(clock)
   battery.attach(runtime)
-  const finish = async (work: Promise<void>, ms = 500) => {
-    await Promise.all([work, clock.passAsync(ms)])
-    return writesHeard(vehicle).join(" ")
-  }
+  const finish = finishWrites(meeting)
   return { ...meeting, battery, finish }
 }
 

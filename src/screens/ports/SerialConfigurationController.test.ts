@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from "vitest"
 import { writesHeard } from "../../../test/app/user"
+import { finishWrites } from "../../../test/support/finishWrites"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { loseEcho } from "../../../test/vehicle/parameters"
@@ -17,10 +18,7 @@ async function meet(more: Readonly<Record<string, number>> = {}) {
   })
   const controller = new SerialConfigurationController()
   controller.attach(meeting.runtime)
-  const finish = async (work: Promise<void>, ms = 500) => {
-    await Promise.all([work, meeting.clock.passAsync(ms)])
-    return writesHeard(meeting.vehicle).join(" ")
-  }
+  const finish = finishWrites(meeting)
   return { ...meeting, controller, finish }
 }
 
