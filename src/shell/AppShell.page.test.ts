@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest"
+import { beforeEach, expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
 import { FakeScheduler } from "../../test/support/FakeScheduler"
 import { ListenerSet } from "../basics/ListenerSet"
@@ -6,13 +6,14 @@ import type { OverviewSnapshot, PageView } from "../contracts/pages"
 import { emptyOverview, sampleOverview } from "../ui/gallery/sampleOverview"
 import { AppShell } from "./AppShell"
 import { createConnection } from "./connection/createConnection"
-import { createControllers } from "./controllers"
+import { type Controllers, createControllers } from "./controllers"
 import { createFacade } from "./facade"
 import { shellFrame } from "./frame/frame"
 import type { PageId } from "./navigation/table"
 import { loadPageModules } from "./pageModules"
 
 let scheduler: FakeScheduler
+let controllers: Controllers
 let overview: OverviewSnapshot
 let refusal: string
 let failure: string
@@ -30,6 +31,7 @@ const view = (name: string): PageView => ({
     container.textContent = name
   },
   unmount: () => {},
+  locked: () => name === "calibration" && controllers.calibration.locked(),
 })
 
 beforeEach(async () => {
@@ -39,7 +41,7 @@ beforeEach(async () => {
   refusal = ""
   failure = ""
   mounted.length = 0
-  const controllers = createControllers()
+  controllers = createControllers()
   const live = createFacade(
     {
       ...controllers,
@@ -63,7 +65,7 @@ beforeEach(async () => {
       },
     },
   )
-  const pages: readonly PageId[] = ["overview", "power", "parameters", "docs", "settings"]
+  const pages: readonly PageId[] = ["overview", "calibration", "power", "parameters", "docs", "settings"]
   const { broken } = await loadPageModules(live, [
     {
       name: "舵机",
@@ -98,12 +100,26 @@ test("a vehicle opens the overview and its pages, and its loss closes them and i
   expect(text("#notice")).toContain("页面加载失败 · 舵机。")
   await connect()
   expect(text("#content")).toBe("overview")
-  expect(entries()).toEqual(["飞控信息", "电池配置", "文档", "软件设置"])
+  expect(entries()).toEqual(["飞控信息", "传感器校准", "电池配置", "文档", "软件设置"])
   expect(text("#arming-status")).toBe("未解锁")
   report(emptyOverview)
   expect(text("#content")).toBe("docs")
   expect(text("#notice")).toContain("连接意外断开")
   expect(text("#connect-label")).toBe("重新连接")
+})
+
+test("a calibration keeps its page through a lost link, and the vehicle's pages go when it lets go", async () => {
+  await connect()
+  const { calibration } = controllers
+  const underWay = vi.spyOn(calibration.thermal, "isUnderWay", "get").mockReturnValue(true)
+  calibration.autoConfirm.setAuto(true)
+  report(emptyOverview)
+  press('[data-page="docs"]')
+  expect(text("#content")).toBe("calibration")
+  expect(entries()).toContain("电池配置")
+  underWay.mockRestore()
+  calibration.autoConfirm.setAuto(false)
+  await expect.poll(entries).toEqual(["文档", "软件设置"])
 })
 
 test("what the vehicle says again and again costs the page nothing", async () => {

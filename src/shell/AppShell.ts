@@ -88,6 +88,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#live.firmware.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
+    this.#followCalibrationLock()
     this.#live.setExpertMode(false)
     this.#show(this.#router.page)
     this.#drawFrame()
@@ -139,6 +140,17 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     const page = pageStillOffered(this.#router.page, this.#situation())
     if (page !== this.#router.page) this.#show(page)
     this.#drawFrame()
+  }
+
+  /** A calibration that holds the page keeps the vehicle's pages listed, and may let go of it without a link. */
+  #followCalibrationLock(): void {
+    const { calibration } = this.#live
+    let wasLocked = calibration.locked()
+    calibration.subscribe(() => {
+      if (calibration.locked() === wasLocked) return
+      wasLocked = !wasLocked
+      this.#drawFrame()
+    })
   }
 
   async #loadShellMetadata(): Promise<void> {

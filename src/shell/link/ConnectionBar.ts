@@ -65,16 +65,14 @@ export class ConnectionBar {
 
   facts(): Omit<ConnectionFacts, "expert"> {
     const { state } = this.link
-    const choices = this.#choices()
-    const usable = choices.some(choice => choice.value === this.#choice && !choice.disabled)
     const idle = state === "offline" || state === "lost"
     // A browser's connected port can still be renamed.
     const renames = state === "connected" && this.#choice === "serial"
     return {
       link: state,
-      choices,
+      choices: this.#choices(),
       chosen: this.#choice,
-      canConnect: !idle || usable,
+      canConnect: !idle || this.#isChoiceUsable(),
       canSet: (state !== "connecting" && state !== "connected") || renames,
     }
   }
@@ -109,7 +107,7 @@ export class ConnectionBar {
   }
 
   requestConnect(): void {
-    if (!this.facts().canConnect) return
+    if (!this.#isChoiceUsable()) return
     if (needsAddress(this.#choice) && !this.#saved.has(this.#choice)) this.openEndpointDialog(true)
     else this.#startConnect()
   }
@@ -159,6 +157,10 @@ export class ConnectionBar {
     return linkChoices(this.#live.transports(), this.#listing, this.#choice)
   }
 
+  #isChoiceUsable(): boolean {
+    return this.#choices().some(({ value, disabled }) => value === this.#choice && !disabled)
+  }
+
   #refreshSerialPorts(): Promise<void> {
     if (!this.#listing || this.#isBusy()) return Promise.resolve()
     this.#pendingListing ??= this.#readPorts(this.#listing).finally(() => {
@@ -188,7 +190,7 @@ export class ConnectionBar {
   /** A cable that is plugged in again says nothing, and until its port is listed there is no way to connect. */
   #lookForMissingPort(): void {
     this.#nextLook?.cancel()
-    if (!isDesktopPort(this.#choice) || this.facts().canConnect) return
+    if (!isDesktopPort(this.#choice) || this.#isBusy() || this.#isChoiceUsable()) return
     this.#nextLook = this.#scheduler.schedule(() => void this.#refreshSerialPorts(), LOOK_AGAIN_MS)
   }
 
