@@ -2,7 +2,8 @@
 // it is written, and never gives it back. Here such a control waits for it.
 //
 // A control marked data-takes-focus comes first: it gets the focus of whatever is disabled or removed on its screen.
-// That is for the button that stops what the lost one has started.
+// That is for the button that stops what the lost one has started. Otherwise the focus of a removed control goes to the
+// region around it (tabindex="-1"), so that Tab goes on with the region's new contents and not behind them.
 
 /** Held weakly: its page may be left before it is enabled again. */
 let waiting: WeakRef<HTMLElement> | undefined
@@ -30,9 +31,11 @@ export function returnFocus(before: HTMLElement): void {
 export function keepFocus(root: Element, draw: () => void): void {
   const owner = focusOwner()
   const isInside = owner !== undefined && owner !== root && root.contains(owner)
+  const region = isInside ? owner.parentElement?.closest<HTMLElement>('[tabindex="-1"]') : undefined
   draw()
   if (!isInside || !(nothingHasFocus() || document.activeElement === owner)) return
   const isLost = !owner.isConnected || owner.matches(":disabled")
   const heir = isLost ? root.querySelector<HTMLElement>("[data-takes-focus]:enabled") : null
-  returnFocus(heir ?? owner)
+  const goesToRegion = !owner.isConnected && region && root.contains(region)
+  returnFocus(heir ?? (goesToRegion ? region : owner))
 }

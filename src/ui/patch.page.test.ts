@@ -94,6 +94,14 @@ test("a button that was disabled under the user's finger gets the focus back", (
   expect(document.activeElement).toBe(find("#write"))
 })
 
+test("the focus of a removed button goes to its region, and never to the button in its place", () => {
+  const folder = (name: string) => `<div id="list" tabindex="-1"><button id="${name}">…</button></div>`
+  draw(folder("open"))
+  find("#open").focus()
+  draw(folder("delete"))
+  expect(document.activeElement).toBe(find("#list"))
+})
+
 test("islands and guests are left where they are", () => {
   draw(`<div id="map" data-island></div><p>1</p>`)
   find("#map").className = "ready"

@@ -24,7 +24,7 @@ const isOpen = () => document.querySelector("dialog") !== null
 test("answers with the pressed button and the tick", async () => {
   send({ ...prompt, id: "a", snooze: true })
   await userEvent.click(document.querySelector("#desktop-update-snooze") as HTMLElement)
-  await userEvent.keyboard("{Tab}{Tab}{Enter}")
+  await userEvent.keyboard("{Tab}{Enter}")
   expect(replies).toEqual([["a", 1, true]])
   expect(isOpen()).toBe(false)
 })

@@ -39,15 +39,17 @@ function showPrompt(prompt: Prompt, answer: (response: number, ticked: boolean) 
     const box = modal.element.querySelector("#desktop-update-snooze")
     answer(response, box instanceof HTMLInputElement && box.checked)
   }
+  const choices = buttons.map((label, index) => {
+    const primary = index === 0 && !prompt.percent && label !== "取消下载"
+    return button(label, { "data-response": index, look: primary ? "primary" : "plain" })
+  })
   const modal = openModal({
     id: "desktop-update-dialog",
     title: prompt.title || "Configurator 更新",
     body: promptBody(prompt),
-    foot: html`${buttons.map((label, index) => {
-      const primary = index === 0 && !prompt.percent && label !== "取消下载"
-      return button(label, { "data-response": index, look: primary ? "primary" : "plain" })
-    })}`,
-    focus: "[data-response]:last-child",
+    // The host names the action first. As in every dialog it stands at the right, and the way out has the focus.
+    foot: html`${choices.toReversed()}`,
+    focus: `[data-response="${buttons.length - 1}"]`,
     onEscape: () => respond(prompt.cancelId ?? buttons.length - 1),
   })
   modal.element.addEventListener("click", event => {

@@ -156,7 +156,7 @@ export function createLogReviewScreen(
       const state: LogReviewState = review.getSnapshot()
       const { summary } = state
       return html`
-        <div class="log-review">
+        <div class="log-review" tabindex="-1">
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
           <div class="lr-tabs">${tabs("日志解析子页面", offered, activeTab)}${statusLine(state, pageMessage)}</div>
           ${activeTab === "fft" && loggingCard.draw()}

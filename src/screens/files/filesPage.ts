@@ -99,7 +99,7 @@ function folder({ path, entries, loaded }: FileManagerState, locks: Locks): Mark
         <span>当前目录</span><code>${path}</code>
         <div class="card-aside">${loaded ? `${entries.length} 项` : "未读取"}</div>
       </header>
-      <div class="card-body" data-island></div>
+      <div class="card-body" tabindex="-1" data-island></div>
       <footer class="card-foot" data-island></footer>
     </section>`
 }

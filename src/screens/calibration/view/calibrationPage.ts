@@ -54,7 +54,7 @@ export function calibrationPage(view: View, failure: string): Markup {
     ${pageHead("传感器校准", "SENSOR CALIBRATION", "", view.accelVerdict && verdict)}
     <div class="calibration">
       <div class="card tool-list" role="group" aria-label="传感器校准次级目录">${CALIBRATION_TOOLS.map(entry => toolEntry(view, entry))}</div>
-      <div class="stack work-area" data-row="${view.tool}">
+      <div class="stack work-area" tabindex="-1" data-row="${view.tool}">
         ${open ? [toolHead(view, open.label, error), open.draw(view)] : noTool(error)}
       </div>
     </div>`

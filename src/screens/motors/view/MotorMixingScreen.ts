@@ -102,7 +102,7 @@ function motorPage(motors: MotorMixingSnapshot, page: PageState, failure: string
   return html`
     ${pageHead("电机混控", "MOTORS & MIXER", "", html`<span class="motor-propellers">${propellers}</span>`)}
     ${motors.rebootRequired && rebootLine("配置需重启后生效。", restart)}
-    <div class="motors stack">${picked ? framePicker(motors, picked) : mainView(motors, page)}</div>
+    <div class="motors stack" tabindex="-1">${picked ? framePicker(motors, picked) : mainView(motors, page)}</div>
     ${feedback(motors, page, failure)}`
 }
 
