@@ -122,6 +122,7 @@ test("a page that is left keeps its log, and nothing but that log's worker", asy
   await expect.poll(leftBehind, { timeout: 20_000 }).toEqual([])
   await page.evaluate(() => globalThis.corvaneLive?.logReview?.close())
   expect((await count()).workers).toBe(0)
+  await enter()
 })
 
 test("only a log without attitudes is said to have none", async () => {
