@@ -7,7 +7,7 @@ import { ScriptedVehicle } from "../test/vehicle/ScriptedVehicle"
 import { benchTime, ONCE, record } from "./figures"
 
 /** What `openAndEnd` took with five screens (commit 0fb4395). On another machine, measure that commit again. */
-const FIVE_SCREENS_MS = 1900
+const FIVE_SCREENS_MS = 1700
 
 benchTime("Application: opens, shows its first page and ends", openAndEnd, { under: FIVE_SCREENS_MS * 1.25 })
 bench("every page is opened", changePages, ONCE)
@@ -26,9 +26,10 @@ async function changePages(): Promise<void> {
     const times = (await app.page.evaluate(timePageChanges)).sort((one, other) => other.ms - one.ms)
     console.log(times.map(({ page, ms }) => `${page} ${ms.toFixed(0)}`).join(", "))
     const [slowest] = times
-    const aim = visit === "later" ? { under: 100 } : undefined
     if (slowest)
-      record(`Application: slowest page change, ${visit} visit (${slowest.page})`, slowest.ms, "ms", aim)
+      record(`Application: slowest page change, ${visit} visit (${slowest.page})`, slowest.ms, "ms", {
+        under: 100,
+      })
   }
   await app.close()
   await switchOff()

@@ -17,5 +17,8 @@ type Present<T> = { [K in keyof T as undefined extends T[K] ? never : K]: T[K] }
 }
 
 export function withoutUndefined<T extends object>(record: T): Present<T> {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Present<T>
+  // Asked for each of a table's parameters, where lists of entries would cost a display frame.
+  const present: Record<string, unknown> = {}
+  for (const name in record) if (record[name] !== undefined) present[name] = record[name]
+  return present as Present<T>
 }

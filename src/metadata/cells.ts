@@ -13,12 +13,16 @@ const OPTION = /^(-?[\d.]+)\s*=\s*(.+)$/
 /** The text of a cell for one vehicle and release, or an empty text. */
 export function selectVersionText(cell: string | undefined, reference: TableReference): string {
   const text = cell?.trim() ?? ""
-  const tags = hasVersionTag(text) ? [...text.matchAll(TAG)] : []
+  const selected = hasVersionTag(text) ? taggedText(text, reference) : text
+  return selected === "（无）" || selected === "—" ? "" : selected
+}
+
+function taggedText(text: string, reference: TableReference): string {
+  const tags = [...text.matchAll(TAG)]
   const applying = tags.flatMap((tag, index) =>
     applies(tag[0], reference) ? [text.slice(tag.index + tag[0].length, tags[index + 1]?.index).trim()] : [],
   )
-  const selected = tags.length === 0 ? text : applying.join("\n")
-  return selected === "（无）" || selected === "—" ? "" : selected
+  return tags.length === 0 ? text : applying.join("\n")
 }
 
 export function hasVersionTag(cell: string): boolean {

@@ -11,10 +11,7 @@ export function createServosScreen(servos: ServoConfigurationController): PageVi
     draw: () => servosPage(servos.getSnapshot(), screen.failure()),
     live: () => liveCells(servos.liveOutputs()),
     livePeriodMs: CALM_PERIOD_MS,
-    shown: () => {
-      servos.setActive(true)
-      return () => servos.setActive(false)
-    },
+    shown: () => () => servos.setActive(false),
     on: {
       // Leaving a field is what writes it.
       "keydown input[type=text][data-param]": (field, event) => {
@@ -30,5 +27,12 @@ export function createServosScreen(servos: ServoConfigurationController): PageVi
     },
   })
   servos.onNewSession(screen.clearFailure)
-  return screen
+  return {
+    ...screen,
+    mount(container) {
+      // Before the first drawing: it begins to read the timers, and the large table would be drawn twice.
+      servos.setActive(true)
+      screen.mount(container)
+    },
+  }
 }
