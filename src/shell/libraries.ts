@@ -2,6 +2,7 @@
 // The host's build emits this module as dist/host/libraries.js, and nothing loads it at the start.
 //   guidedReorder.invertGuidedReorderMapping({ 1: 3, 3: 1 })
 
+export { parameterToolGateText } from "../editing/guards"
 export * as draftReview from "../parameters/drafts/draftReview"
 export * from "../parameters/presets/aircraftFacts"
 export * from "../parameters/presets/applicability"
