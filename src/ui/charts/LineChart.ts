@@ -1,5 +1,6 @@
 // Lines over time or frequency, with an optional logarithmic axis, marked frequencies and a cursor.
 import { clamp } from "../../basics/numbers"
+import { pointWithKeys } from "./keyPointer"
 import { formatTickNumber } from "./numbers"
 import { CHART_COLORS, paletteColor } from "./palette"
 import {
@@ -77,6 +78,7 @@ export function LineChart(
   const marks = new MarkLayer(surface)
   const at = (event: MouseEvent) => scale.fromPixelX(pointerPosition(surface, event).x)
 
+  pointWithKeys(surface, scale.plot, marks)
   canvas.onpointerleave = () => marks.clear()
   canvas.onpointermove = event => {
     const { plot } = scale

@@ -1,7 +1,8 @@
 // The mouse over a series chart. Over an axis it moves or zooms that axis alone; over the plot it reads values,
 // zooms about the pointer and chooses a rectangle.
-import { clamp } from "../../basics/numbers"
+import { clamp, extent } from "../../basics/numbers"
 import type { DrawnAxis } from "./drawSeriesChart"
+import { isFromKeys, pointWithKeys } from "./keyPointer"
 import { formatLogNumber } from "./numbers"
 import { openZeroDialog } from "./openZeroDialog"
 import { CHART_PALETTE } from "./palette"
@@ -25,6 +26,8 @@ import {
 import { centeredSpan, type Span, zoomFreely } from "./zoomSpan"
 
 const TOOLTIP_TOP = 53
+const AXIS_GESTURES = "滚轮缩放此轴 · 拖动调整零点 · 双击标题输入零点"
+const AXIS_KEYS = "+ / - 缩放此轴 · Enter 输入零点"
 
 /** While an axis is dragged, every move draws the chart anew: the drag outlives the drawing. */
 type AxisDrag = { readonly id: string; readonly from: Position; readonly span: Span }
@@ -67,6 +70,9 @@ export class SeriesPointer {
       if (!this.#bandStart) this.#marks.clear()
     }
     canvas.ondblclick = event => this.#askForZero(event)
+    const areas = [this.#plot, ...this.#axes.map(({ zone }) => zone)]
+    const [left, right] = extent(areas.flatMap(({ x, width }) => [x, x + width]))
+    pointWithKeys(this.#surface, { ...this.#plot, x: left, width: right - left }, this.#marks)
   }
 
   #axisAt(position: Position): DrawnAxis | undefined {
@@ -113,16 +119,16 @@ export class SeriesPointer {
       this.#actions.redraw()
     } else if (this.#bandStart) {
       this.#marks.show([selectionMark(this.#band(position), `${CHART_PALETTE[0]}30`)])
-    } else this.#hover(position)
+    } else this.#hover(position, isFromKeys(event) ? AXIS_KEYS : AXIS_GESTURES)
   }
 
-  #hover(position: Position): void {
+  #hover(position: Position, axisHint: string): void {
     const { canvas } = this.#surface
     const axis = this.#axisAt(position)
     if (axis) {
       canvas.style.cursor = "ns-resize"
       const { label, unit } = axis.series
-      const lines = [`${label} · ${unit || "无单位"}`, "滚轮缩放此轴 · 拖动调整零点 · 双击标题输入零点"]
+      const lines = [`${label} · ${unit || "无单位"}`, axisHint]
       this.#show(position, lines, false)
     } else if (contains(this.#plot, position)) {
       canvas.style.cursor = "crosshair"

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest"
+import { userEvent } from "vitest/browser"
 import type { HeatmapFrame, SpectrumResult } from "../../contracts/spectrum"
 import { LineChart } from "./LineChart"
 import { SeriesChart, type SeriesChartView } from "./SeriesChart"
@@ -96,6 +97,21 @@ test("an axis shows another value as 0, as long as its scale can hold it", () =>
   dialog()?.querySelector("input")?.dispatchEvent(new Event("input"))
   enter("50")
   expect([dialog(), spans()[1]]).toEqual([null, "44,56"])
+})
+
+test("the keys read values, zoom one axis and ask for its zero, and leave nothing behind", async () => {
+  const spans = drawSeries()
+  const clean = picture()
+  canvas.focus()
+  await userEvent.keyboard("{ArrowRight>8/}{Shift>}{ArrowRight>2/}{/Shift}")
+  expect(canvas.dataset.hover).toMatch(/^6\.00\d* s · one: 6 V · two: 60 V$/)
+  canvas.blur()
+  expect(picture()).toBe(clean)
+  canvas.focus()
+  await userEvent.keyboard("{End}-{Enter}")
+  expect(spans()).toEqual(["0,10", "-1,11", "-21,121"])
+  expect(document.querySelector("dialog")?.textContent).toContain("two / V")
+  await userEvent.keyboard("{Escape}")
 })
 
 test("a chart leaves nothing behind for the next one on its canvas", () => {

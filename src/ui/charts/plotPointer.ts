@@ -1,5 +1,6 @@
 // The mouse over a map that zooms in both directions: the wheel zooms about the pointer, a drag chooses a
 // rectangle, and a plain move reads the value below.
+import { pointWithKeys } from "./keyPointer"
 import {
   type Area,
   contains,
@@ -37,6 +38,7 @@ export function followPlotPointer(
   })
   let dragStart: Position | undefined
 
+  pointWithKeys(surface, plot, marks)
   canvas.onwheel = event => {
     const position = pointerPosition(surface, event)
     if (!contains(plot, position)) return

@@ -35,6 +35,9 @@ const HANDLERS = [
   "onpointerup",
   "onpointercancel",
   "onpointerleave",
+  "onkeydown",
+  "onkeyup",
+  "onblur",
 ] as const
 
 /** Another chart may have been here before: nothing of it stays. */
@@ -99,7 +102,7 @@ export type Mark = { readonly area: Area; readonly paint: (context: CanvasRender
 export class MarkLayer {
   readonly #surface: Surface
   readonly #picture = document.createElement("canvas")
-  #covered: readonly Area[] = []
+  #covered: Area[] = []
 
   /** Keeps the picture as it is now. */
   constructor(surface: Surface) {
@@ -112,13 +115,15 @@ export class MarkLayer {
   /** In place of the marks that were there. */
   show(marks: readonly Mark[]): void {
     this.clear()
+    for (const mark of marks) this.add(mark)
+  }
+
+  add({ area, paint }: Mark): void {
     const { context } = this.#surface
-    for (const { paint } of marks) {
-      context.save()
-      paint(context)
-      context.restore()
-    }
-    this.#covered = marks.map(({ area }) => area)
+    context.save()
+    paint(context)
+    context.restore()
+    this.#covered.push(area)
   }
 
   clear(): void {

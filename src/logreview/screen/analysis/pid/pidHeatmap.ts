@@ -2,8 +2,16 @@
 import { clamp } from "../../../../basics/numbers"
 import type { HeatColumn, SignalSpectrum } from "../../../../contracts/pidAnalysis"
 import type { AmplitudeScale } from "../../../../contracts/spectrum"
+import { isFromKeys, pointWithKeys } from "../../../../ui/charts/keyPointer"
 import { CHART_COLORS } from "../../../../ui/charts/palette"
-import { type Area, clipped, pointerPosition, setupCanvas } from "../../../../ui/charts/surface"
+import {
+  type Area,
+  clipped,
+  MarkLayer,
+  pointerPosition,
+  setupCanvas,
+  tooltipMark,
+} from "../../../../ui/charts/surface"
 import { psdDisplayValue } from "../../../engine/spectrumValues"
 import { densityLabel } from "./pidCharts"
 
@@ -43,9 +51,13 @@ export function renderPidHeatmap(
   }
   clipped(context, plot, () => paintCells(context, plot, map))
   paintLabels(context, plot, map)
+  const marks = new MarkLayer(surface)
+  pointWithKeys(surface, plot, marks)
   canvas.onpointermove = event => {
     const { x, y } = pointerPosition(surface, event)
     canvas.title = describe(map, (x - plot.x) / plot.width, 1 - (y - plot.y) / plot.height)
+    // The browser shows a title to the mouse alone.
+    marks.show(isFromKeys(event) ? [tooltipMark(surface, [canvas.title], { x, top: plot.y + 8 })] : [])
   }
 }
 
