@@ -66,6 +66,26 @@ test("fences are drawn and distances measured with the mouse", async () => {
   await press("完成")
 })
 
+test("Enter clicks the middle of the map, but not before the cross shows", async () => {
+  const { keyboard } = page
+  const cross = page.getByText("Enter 点击十字处")
+  await clickMap("测量距离", [500, 300])
+  expect(await cross.isVisible()).toBe(false)
+  await keyboard.press("Enter")
+  await cross.waitFor()
+  expect(await page.locator(".map-measurement").textContent()).toBe("距离 0.00 m")
+
+  await press("清除测量")
+  await page.locator("#planner-map").press("Enter")
+  await keyboard.press("ArrowRight")
+  await page.locator(".leaflet-pan-anim").waitFor({ state: "detached" })
+  await keyboard.press("Enter")
+  // An arrow moves the map by 80 pixels.
+  await shows(".map-measurement", "距离 26")
+  await press("完成")
+  expect(await cross.isVisible()).toBe(false)
+})
+
 describe("with a vehicle", () => {
   beforeAll(async () => {
     switchOff = await connectVehicle(page, vehicle)

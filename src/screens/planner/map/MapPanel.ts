@@ -101,6 +101,7 @@ export class MapPanel {
 
   panels(view: EditorView): Markup {
     return html`
+      <div class="map-aim"><p class="map-panel">方向键平移 · + / - 缩放 · Enter 点击十字处</p></div>
       ${toolPanel(view)}
       <details class="map-info map-panel" open>
         <summary aria-label="展开地图信息" title="地图信息">${icon("info")}地图信息</summary>

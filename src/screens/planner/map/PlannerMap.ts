@@ -41,6 +41,7 @@ export class PlannerMap {
     L.control.zoom({ position: "bottomright", zoomInTitle: "放大", zoomOutTitle: "缩小" }).addTo(map)
     L.control.scale({ imperial: false }).addTo(map)
     map.on("click", ({ latlng }) => options.clicked(pickedPlace(latlng)))
+    aimWithKeys(area, () => options.clicked(pickedPlace(map.getCenter())))
     this.#options = options
     this.#map = map
     this.#plan = new PlanLayer(map, options)
@@ -105,5 +106,16 @@ export class PlannerMap {
     this.#removeSource()
     this.#sizes.disconnect()
     this.#map.remove()
+  }
+}
+
+/** Enter is a click on the cross in the middle, but only once keys have brought the cross out. */
+function aimWithKeys(area: HTMLElement, click: () => void): void {
+  area.onpointerdown = () => area.classList.remove("aiming")
+  area.onkeyup = ({ key, target }) => {
+    if (target === area && /^(Tab|Enter|Arrow)/.test(key)) area.classList.add("aiming")
+  }
+  area.onkeydown = ({ key, repeat }) => {
+    if (key === "Enter" && !repeat && area.matches(".aiming:focus")) click()
   }
 }
