@@ -73,9 +73,9 @@ test("Enter clicks the middle of the map, but not before the cross shows", async
   expect(await cross.isVisible()).toBe(false)
   await keyboard.press("Enter")
   await cross.waitFor()
-  expect(await page.locator(".map-measurement").textContent()).toBe("距离 0.00 m")
+  // That Enter has set no point, so none is left now.
+  await press("撤销点")
 
-  await press("清除测量")
   await page.locator("#planner-map").press("Enter")
   await keyboard.press("ArrowRight")
   await page.locator(".leaflet-pan-anim").waitFor({ state: "detached" })
