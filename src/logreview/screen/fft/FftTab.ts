@@ -1,5 +1,6 @@
 // The FFT tab: vibration before and after the filters, over frequency and over time, and the noise in it.
 
+import { rounded } from "../../../basics/numbers"
 import { sameItems } from "../../../basics/records"
 import type { SpectrumReply } from "../../../contracts/logReview"
 import type { AmplitudeScale, Axis, FilterStage } from "../../../contracts/spectrum"
@@ -73,7 +74,9 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
     },
     draw: log => {
       const state = review.getSnapshot()
-      if (state.fft && state.fft !== seenResult) settings = { ...settings, maxFrequency: state.fft.rate / 2 }
+      // A measured rate is never a round number, and the field would show all its digits.
+      if (state.fft && state.fft !== seenResult)
+        settings = { ...settings, maxFrequency: rounded(state.fft.rate / 2, 1) }
       seenResult = state.fft
       return html`${fftPage(state, log, settings)}${noise.draw()}`
     },

@@ -20,9 +20,9 @@ const COLUMNS: readonly Column[] = [
   { title: "说明" },
 ]
 
-/** A vehicle lists and logs the notch's other parameters only while it is on. */
+/** A vehicle lists and logs the notch's other parameters only while it is on. The second notch has the same label. */
 const NOTCH_FIRST =
-  "新飞控的谐波陷波默认关闭：飞行前请在“BASIC 调试”的“PID / 滤波”中启用 INS_HNTCH_ENABLE 并重启，否则该日志得不到可写入的陷波建议。"
+  "新飞控的谐波陷波默认关闭：飞行前请在“BASIC 调试”的“PID / 滤波”中启用 INS_HNTCH_ENABLE（不是名称相同的 INS_HNTC2_ENABLE）并重启，否则该日志得不到可写入的陷波建议。"
 
 export function createLoggingSettingsCard(logging: FftLogging | undefined, redraw: () => void) {
   let status: Status | undefined
