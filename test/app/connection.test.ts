@@ -67,7 +67,14 @@ async function overSerialPort(vehicle: ScriptedVehicle): Promise<Address> {
     const serialPorts = async () => [{ id: path, label: path }]
     Object.assign(globalThis.corvaneLive ?? {}, { serialPorts })
   }, path)
-  await connectionBar().getByLabel("连接方式").focus()
+  // The focus asks for the ports, but joins a listing that is under way, such as the one of the start.
+  const list = connectionBar().getByLabel("连接方式")
+  const lookAgain = async () => {
+    await list.blur()
+    await list.focus()
+    return list.textContent()
+  }
+  await expect.poll(lookAgain, { timeout: 30_000 }).toContain(path)
   return { kind: `serial:${path}` }
 }
 
