@@ -104,7 +104,7 @@ export class ScriptedVehicle extends Radio {
     serveFiles(this)
     serveMissions(this)
     serveLogs(this)
-    this.every(() => this.#beat(), 1000)
+    this.every(() => this.beat(), 1000)
   }
 
   get upMs(): number {
@@ -169,7 +169,7 @@ export class ScriptedVehicle extends Radio {
     this.later(() => {
       this.silent = false
       this.#bootedMs = this.clock.nowUnixMs() - BOOT_MS
-      this.#beat()
+      this.beat()
     }, downMs)
   }
 
@@ -191,7 +191,7 @@ export class ScriptedVehicle extends Radio {
     this.banner = [`${firmware} V${this.version.slice(0, 3).join(".")} (8264a9b4)`, "Frame: QUAD/PLUS"]
   }
 
-  #beat(): void {
+  beat(): void {
     this.say("HEARTBEAT", {
       type: this.type,
       autopilot: 3,
