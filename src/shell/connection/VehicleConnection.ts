@@ -4,6 +4,7 @@
 // Calls overtake each other, so two rules hold. The current runtime belongs to the newest call: whoever finds
 // another revision after a wait gives up quietly. And only #end() closes a runtime, so that each is closed once.
 
+import { sleepOn } from "../../basics/deadlines"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -111,13 +112,14 @@ export class VehicleConnection {
     await Promise.all([this.#lastDisconnect, saved])
   }
 
-  readonly reconnectLastLink = async (onAttempt = (_attempt: number) => {}): Promise<void> => {
+  readonly reconnectLastLink = async (onAttempt = (_attempt: number) => {}, pauseMs = 0): Promise<void> => {
     const link = this.#lastLink
     if (!link) throw new Error("没有可用于重连的连接设置。")
     this.#pendingReconnect?.cancel()
     const ended = this.disconnect(true)
     const revision = this.#revision
     await ended
+    if (pauseMs > 0) await sleepOn(this.#scheduler, pauseMs)
     if (revision !== this.#revision) throw new Error("自动重连已取消。")
     const reconnect = scheduleAutoReconnect(this.#scheduler, attempt => {
       onAttempt(attempt)

@@ -45,9 +45,10 @@ export type ConnectionOperations = {
   readonly disconnect: (keepPendingReconnect?: boolean, force?: boolean) => Promise<void>
   /**
    * After a restart of the vehicle: tries for ten seconds to open the last link again, and calls with the
-   * number of each attempt. Fails when the vehicle doesn't come back, or the user connects or disconnects.
+   * number of each attempt, and the first one waits for `pauseMs`. Fails when the vehicle doesn't come back, or the
+   * user connects or disconnects.
    */
-  readonly reconnectLastLink: (onAttempt?: (attempt: number) => void) => Promise<void>
+  readonly reconnectLastLink: (onAttempt?: (attempt: number) => void, pauseMs?: number) => Promise<void>
   /** What the current runtime says, or nothing while there is none. For the facade itself. */
   readonly runtimeSnapshot: () => RuntimeSnapshot | undefined
   readonly currentVehicleLink: () => SerialLinkInUse

@@ -1,7 +1,7 @@
 // The reconnect that follows a screen's reboot, as the user is to see it: the end of the link is no loss, and it
 // is over only when the shell shows the vehicle again. Any earlier, the shell would take the vehicle for a new one
 // and leave the page for the overview.
-import { sleepOn, withDeadline } from "../../basics/deadlines"
+import { withDeadline } from "../../basics/deadlines"
 import { browserScheduler } from "../../runtime/browserScheduler"
 
 /** A vehicle may go on speaking while it saves its parameters. A heartbeat of that time would pass for its return. */
@@ -12,11 +12,7 @@ export async function reconnectAfterReboot(onAttempt?: (attempt: number) => void
   const live = globalThis.corvaneLive
   if (!live) throw new Error("当前客户端未提供自动重连。")
   dispatchEvent(new Event("corvane:link-released"))
-  await live.disconnect()
-  const revision = live.connectionRevision
-  await sleepOn(browserScheduler, GOING_DOWN_MS)
-  if (revision !== live.connectionRevision) throw new Error("自动重连已取消。")
-  await live.reconnectLastLink(onAttempt)
+  await live.reconnectLastLink(onAttempt, GOING_DOWN_MS)
   const { overview } = live
   let stopWatching = () => {}
   const shown = new Promise<void>(resolve => {
