@@ -1,5 +1,6 @@
 // The CAN nodes that the autopilot itself reports over MAVLink, without any forwarding. ArduPilot reports none,
 // so an empty list is no error.
+import { toHex } from "../../basics/bytes"
 import type { MessageOf } from "../../contracts/messages"
 import type { Cancellable } from "../../contracts/Scheduler"
 import type {
@@ -9,7 +10,7 @@ import type {
   CanDiscovery as Discovery,
 } from "../../contracts/services"
 import { MAV_CMD } from "../../protocol/enumerations"
-import { canHealthName, canModeName, uniqueIdText } from "./nodeFacts"
+import { canHealthName, canModeName } from "./nodeFacts"
 import { SortedRecords } from "./SortedRecords"
 
 const CAN_NODE_INFO_REQUEST_INTERVAL_MS = 5000
@@ -71,7 +72,7 @@ export class CanDiscovery implements Discovery {
   processUavcanNodeInfo(info: MessageOf<"UAVCAN_NODE_INFO">, componentId: number): void {
     this.#hear(componentId, info.uptimeSec, {
       ...(info.name !== "" && { name: info.name }),
-      hwUniqueId: uniqueIdText(info.hwUniqueId),
+      hwUniqueId: toHex(info.hwUniqueId),
       hwVersion: { major: info.hwVersionMajor, minor: info.hwVersionMinor },
       swVersion: { major: info.swVersionMajor, minor: info.swVersionMinor, vcsCommit: info.swVcsCommit },
     })

@@ -1,5 +1,6 @@
 // One forwarding, from the vehicle's yes to its end: all that is heard on the bus, and all that is under way on it.
 // The next forwarding gets a new one, so nothing of this one can turn up there.
+import { toHex } from "../../basics/bytes"
 import type { CompleteDroneCanTransfer } from "../../contracts/droneCan"
 import type { MessageOf } from "../../contracts/messages"
 import type { CanEscStatus } from "../../contracts/services"
@@ -15,7 +16,7 @@ import {
 } from "../../protocol/droneCan/payloads"
 import type { BusContext } from "./BusContext"
 import { isUpdateRunning, NodeFirmwareUpdate } from "./NodeFirmwareUpdate"
-import { canHealthName, canModeName, uniqueIdText } from "./nodeFacts"
+import { canHealthName, canModeName } from "./nodeFacts"
 import { ParameterWalk } from "./ParameterWalk"
 import { ParameterWrites } from "./ParameterWrites"
 import { SortedRecords } from "./SortedRecords"
@@ -126,7 +127,7 @@ export class ForwardedBus {
       ...(name !== "" && { name }),
       hwVersion: { major: hardware.major, minor: hardware.minor },
       swVersion: { major, minor, vcsCommit, imageCrc: imageCrc.toString(16) },
-      hwUniqueId: uniqueIdText(hardware.uniqueId),
+      hwUniqueId: toHex(hardware.uniqueId),
     })
     this.context.emit()
   }

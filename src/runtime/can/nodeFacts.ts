@@ -1,6 +1,4 @@
 // What a node says of itself, in the words of our records. It says the same on the bus and through the autopilot.
-
-import { toHex } from "../../basics/bytes"
 import type { CanHealth, CanMode } from "../../contracts/services"
 
 const HEALTHS: readonly CanHealth[] = ["ok", "warning", "error", "critical"]
@@ -14,5 +12,3 @@ const MODES: ReadonlyMap<number, CanMode> = new Map([
 
 export const canHealthName = (health: number): CanHealth => HEALTHS[health] ?? "unknown"
 export const canModeName = (mode: number): CanMode => MODES.get(mode) ?? "unknown"
-
-export const uniqueIdText = (uniqueId: Uint8Array): string => toHex(uniqueId)
