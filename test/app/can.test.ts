@@ -14,7 +14,9 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 
-const { press, see } = userOf(() => app.page)
+const { press } = userOf(() => app.page)
+/** Fails when the text stands more than once. */
+const see = (text: string) => app.page.getByText(text).waitFor()
 const choose = (nodeId: number) => app.page.locator(`[data-node="${nodeId}"] button`).click()
 
 async function openBus(): Promise<void> {

@@ -1,7 +1,7 @@
 // Walks through every page and tab, for the faults that no single screen's test looks for.
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { NAVIGATION } from "../../src/shell/navigation/table"
-import { pageFaults, tabFaults, watchResources } from "./pageFaults"
+import { expectAtMost, pageFaults, tabFaults, watchResources } from "./pageFaults"
 import { type Application, startApplication } from "./startApplication"
 import { connectSimulated, switchExpertMode } from "./user"
 
@@ -82,8 +82,6 @@ test("every page is whole, with a copter and without, and a hundred page changes
   await disconnect()
   // The frame may have gained a few nodes. A page that is kept has hundreds.
   const allowed = { ...before, nodes: before.nodes + 50 }
-  const leftBehind = async () =>
-    Object.entries(await count()).filter(([name, now]) => now > Reflect.get(allowed, name))
-  await expect.poll(leftBehind, { timeout: 20_000 }).toEqual([])
+  await expectAtMost(count, allowed)
   expect(errors).toEqual([])
 }, 180_000)

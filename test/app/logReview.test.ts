@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { MOTOR_HZ, shortFlight } from "../support/flightLog"
 import { LogBuilder } from "../support/LogBuilder"
 import { chooseLog } from "./chooseLog"
-import { watchResources } from "./pageFaults"
+import { expectAtMost, watchResources } from "./pageFaults"
 import { type Application, startApplication } from "./startApplication"
 
 /** Long enough for a spectrum by itself. */
@@ -117,9 +117,7 @@ test("a page that is left keeps its log, and nothing but that log's worker", asy
   }
   // The worker has two listeners.
   const allowed = { ...before, nodes: before.nodes + 20, listeners: before.listeners + 2, workers: 1 }
-  const leftBehind = async () =>
-    Object.entries(await count()).filter(([name, now]) => now > Reflect.get(allowed, name))
-  await expect.poll(leftBehind, { timeout: 20_000 }).toEqual([])
+  await expectAtMost(count, allowed)
   await page.evaluate(() => globalThis.corvaneLive?.logReview?.close())
   expect((await count()).workers).toBe(0)
   await enter()

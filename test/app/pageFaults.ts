@@ -1,6 +1,7 @@
 // What a careful eye finds wrong with a page, and what a page leaves behind. `findFaults` and `countRunning`
 // run inside the window, so each is complete in itself.
 import type { Page } from "playwright-core"
+import { expect } from "vitest"
 
 /** One line for each fault of the page that is shown. */
 export const pageFaults = (page: Page): Promise<string[]> => page.evaluate(findFaults)
@@ -95,6 +96,15 @@ export async function watchResources(page: Page) {
     const { nodes, jsEventListeners } = await browser.send("Memory.getDOMCounters")
     return { nodes, listeners: jsEventListeners, ...(await running.evaluate(count => count())) }
   }
+}
+
+type Counts = Readonly<Record<string, number>>
+
+/** Waits until no count is above the allowed one, and fails with those that stay above. */
+export async function expectAtMost(count: () => Promise<Counts>, allowed: Counts): Promise<void> {
+  const leftBehind = async () =>
+    Object.entries(await count()).filter(([name, now]) => now > (allowed[name] ?? 0))
+  await expect.poll(leftBehind, { timeout: 20_000 }).toEqual([])
 }
 
 function countRunning(): () => Running {

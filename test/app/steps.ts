@@ -76,7 +76,7 @@ export function stepsOf(window: () => Page) {
       await see("实时数据")
       await window().getByLabel("实测电压（V）").fill(measured)
       await window().keyboard.press("Enter")
-      await see("已写入并回读确认 1 项。")
+      await window().locator(".feedback-line").getByText("已写入并回读确认 1 项。").waitFor()
     },
 
     async proposeFirstTune(propellerInches: string): Promise<void> {
