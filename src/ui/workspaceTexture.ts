@@ -11,7 +11,7 @@ export function textureLevels(count = TILE_SIZE * TILE_SIZE): Uint8Array {
     state = (Math.imul(state, 1664525) + 1013904223) >>> 0
     return state / 2 ** 32
   }
-  // Plain loops, here and below: the start waits for them, and callbacks take three times as long.
+  // Plain loops, here and below: the start waits for them.
   const levels = new Uint8Array(count)
   for (let index = 0; index < count; index++) {
     levels[index] = Math.round(9 + (random() + random() + random() - 1.5) * 5)
