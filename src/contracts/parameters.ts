@@ -88,6 +88,12 @@ export type ParameterWriteOptions = {
   readonly loggingReferenceVersion?: string
   readonly vtxReference?: VtxCheckContext
   readonly osdReferenceVersion?: string
+  /** All that is written in one go with this one. The user is asked once, before the first. */
+  readonly together?: readonly string[]
+  /** Throws what speaks against the write by now. Called after a question, as it may have stood open for minutes. */
+  readonly recheck?: () => void
+  /** Puts back what the program itself has changed: that never waits for a question. */
+  readonly isRelease?: boolean
 }
 
 export type ParameterWriteResult = {

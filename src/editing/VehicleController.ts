@@ -11,12 +11,13 @@ import { type IsCurrent, Turns } from "../basics/Turns"
 import type { PageController } from "../contracts/pages"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { watchWorkbook } from "../metadata/workbookData"
+import type { PropellerQuestion } from "../parameters/propellers/PropellerQuestion"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { type Guard, guardText, hasNoGuidedAction, hasNoMotorTest, isLinkUp } from "./guards"
 import { tableFacts } from "./vehicleFacts"
 
 export type FollowedRuntime = Pick<ArduPilotRuntime, "getSnapshot" | "subscribe"> &
-  Partial<Pick<ArduPilotRuntime, "keepOpenFor">>
+  Partial<Pick<ArduPilotRuntime, "keepOpenFor" | "propellers">>
 
 /** vehicle-changed: it has restarted, or another one speaks on the same link. */
 export type TurnEnd = "detached" | "link-lost" | "vehicle-changed"
@@ -82,6 +83,10 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     this.#heard = undefined
     this.#endTurnFor("detached")
   }
+
+  /** For a question that the screen asks anyway, before a write or a restart: see PropellerQuestion. */
+  readonly askAlong: PropellerQuestion["askAlong"] = (change, question, ask) =>
+    this.#runtime?.propellers?.askAlong(change, question, ask) ?? ask(question)
 
   setExpertMode(on: boolean): void {
     if (on === this.#expert) return

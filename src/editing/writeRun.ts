@@ -58,18 +58,23 @@ export async function writeParameters<Item extends WriteItem>(
   refuse(guardText(run.guard, atStart))
   for (const item of run.items) run.check?.(item, atStart)
   const related = new RelatedValues(run.related, atStart)
+  const together = run.items.map(({ id }) => id)
   const confirmed: Item[] = []
   run.onBegin?.()
 
   for (const [done, item] of run.items.entries()) {
     const { id, value } = item
     let wasSent = false
-    try {
-      if (!isCurrent()) break
+    const checkNow = (): RuntimeSnapshot => {
       const vehicle = runtime.getSnapshot()
       refuse(guardText(run.guard, vehicle))
       run.check?.(item, vehicle)
       related.verify(vehicle)
+      return vehicle
+    }
+    try {
+      if (!isCurrent()) break
+      const vehicle = checkNow()
       const entry = parametersById(vehicle).get(id) ?? runtime.getParameter?.(id)
       const same = (one: number | undefined, other: number | undefined) =>
         one !== undefined && other !== undefined && parameterValuesEqual(one, other, entry?.paramType)
@@ -82,7 +87,8 @@ export async function writeParameters<Item extends WriteItem>(
 
       run.onSending?.(item, done)
       wasSent = true
-      const { confirmedValue } = await runtime.setParameter(id, value, run.options?.(item, vehicle))
+      const options = { ...run.options?.(item, vehicle), together, recheck: checkNow }
+      const { confirmedValue } = await runtime.setParameter(id, value, options)
       if (!isCurrent()) return { end: "overtaken", confirmed, wasSent }
       const after = run.related && runtime.getSnapshot()
       const stays = !after || same(parametersById(after).get(id)?.value, value)

@@ -7,6 +7,7 @@ import type { Scheduler } from "../contracts/Scheduler"
 import type { AppendStatusEntry, MessageLink } from "../contracts/services"
 import type { VehicleIdentity } from "../contracts/vehicle"
 import type { ParamPack } from "./paramPack"
+import type { PropellerQuestion } from "./propellers/PropellerQuestion"
 
 export type ParameterDomainHost = {
   readonly scheduler: Scheduler
@@ -22,6 +23,8 @@ export type ParameterDomainHost = {
   readonly vehicle: () => VehicleIdentity | undefined
   /** It is silent, or back from a silence and has not yet shown that it is the same. Never, when absent. */
   readonly isVehicleInDoubt?: () => boolean
+  /** Nobody is asked, when absent. */
+  readonly propellers?: PropellerQuestion
   readonly connection: () => TransportStatus
   readonly metadata: () => Pick<VehicleMetadata, "parameters">
   readonly hasActiveMotorTest: () => boolean

@@ -13,6 +13,7 @@ import type { RuntimeSnapshot } from "../contracts/vehicle"
 import type { MavftpClient } from "../parameters/mavftp/MavftpClient"
 import type { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
 import type { ParameterDomain } from "../parameters/ParameterDomain"
+import type { PropellerQuestion } from "../parameters/propellers/PropellerQuestion"
 import type { MavlinkSession } from "../protocol/MavlinkSession"
 import type { VehicleMetadataDomain } from "./board/VehicleMetadataDomain"
 import { browserScheduler } from "./browserScheduler"
@@ -146,8 +147,36 @@ export class ArduPilotRuntime {
     await this.#domains.commands.calibrateCompassFixedYaw(yawDeg)
   }
 
+  /** See PropellerQuestion, for a screen that asks something anyway. */
+  get propellers(): PropellerQuestion {
+    return this.#domains.propellers
+  }
+
+  // A vehicle that starts may take a raised throttle for an ESC calibration, and moves its outputs in any case.
+
+  async reboot(): Promise<void> {
+    await this.propellers.ask("restart")
+    await this.#domains.commands.reboot()
+  }
+
+  async resetParametersToDefaults(): Promise<void> {
+    await this.propellers.ask("restart")
+    await this.#domains.commands.resetParametersToDefaults()
+  }
+
+  async rebootToBootloader(): Promise<void> {
+    await this.propellers.ask("restart")
+    await this.#domains.firmware.rebootToBootloader()
+  }
+
+  async rebootToDfu(): Promise<void> {
+    await this.propellers.ask("restart")
+    await this.#domains.firmware.rebootToDfu()
+  }
+
   async rebootToMassStorage(): Promise<void> {
     refuse(refuseMassStorage(this.getSnapshot()))
+    await this.propellers.ask("restart")
     await this.#domains.commands.rebootToMassStorage()
   }
 
@@ -157,6 +186,7 @@ export class ArduPilotRuntime {
   }
 
   async runGuidedAction(actionId: GuidedActionId): Promise<void> {
+    if (actionId === "reboot-autopilot") await this.propellers.ask("restart")
     if (actionId === "request-parameters") await this.#domains.parameters.requestParameterList()
     else await this.#domains.guidedActions.runCalibrationAction(actionId)
   }
@@ -297,15 +327,12 @@ export class ArduPilotRuntime {
     this.#domains.commands.requestMessageInterval(...all)
   readonly requestMessageOnce: CommandDomain["requestMessageOnce"] = (...all) =>
     this.#domains.commands.requestMessageOnce(...all)
-  readonly reboot: CommandDomain["reboot"] = (...all) => this.#domains.commands.reboot(...all)
   readonly startReceiverBind: CommandDomain["startReceiverBind"] = (...all) =>
     this.#domains.commands.startReceiverBind(...all)
   readonly enableSerialPassthrough: CommandDomain["enableSerialPassthrough"] = (...all) =>
     this.#domains.commands.enableSerialPassthrough(...all)
   readonly startCompassMotCalibration: CommandDomain["startCompassMotCalibration"] = (...all) =>
     this.#domains.commands.startCompassMotCalibration(...all)
-  readonly resetParametersToDefaults: CommandDomain["resetParametersToDefaults"] = (...all) =>
-    this.#domains.commands.resetParametersToDefaults(...all)
   readonly getCommandDiagnostics: CommandDomain["getDiagnostics"] = (...all) =>
     this.#domains.commands.getDiagnostics(...all)
 
@@ -339,9 +366,6 @@ export class ArduPilotRuntime {
 
   readonly readBootloaderImages: FirmwareDomain["readBootloaderImages"] = (...all) =>
     this.#domains.firmware.readBootloaderImages(...all)
-  readonly rebootToBootloader: FirmwareDomain["rebootToBootloader"] = (...all) =>
-    this.#domains.firmware.rebootToBootloader(...all)
-  readonly rebootToDfu: FirmwareDomain["rebootToDfu"] = (...all) => this.#domains.firmware.rebootToDfu(...all)
   readonly flashBootloader: FirmwareDomain["flashBootloader"] = (...all) =>
     this.#domains.firmware.flashBootloader(...all)
   readonly restartScripting: ScriptingDomain["restartScripting"] = (...all) =>

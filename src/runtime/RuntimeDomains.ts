@@ -11,6 +11,7 @@ import { MavftpClient } from "../parameters/mavftp/MavftpClient"
 import { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
 import { createParameterApi, ParameterDomain } from "../parameters/ParameterDomain"
 import { decodeParamPackStrict } from "../parameters/paramPack"
+import { PropellerQuestion } from "../parameters/propellers/PropellerQuestion"
 import type { MavlinkSession } from "../protocol/MavlinkSession"
 import { currentSigningTimestamp } from "../protocol/signing"
 import { type MetadataByVehicle, VehicleMetadataDomain } from "./board/VehicleMetadataDomain"
@@ -70,6 +71,7 @@ export class RuntimeDomains {
   readonly commands: CommandDomain
   readonly calibrationGps: CalibrationGps
   readonly metadata: VehicleMetadataDomain
+  readonly propellers: PropellerQuestion
   readonly parameters: ParameterDomain
   readonly parameterApi: ParameterApi
   readonly calibrationParameters: CalibrationParameters
@@ -133,7 +135,7 @@ export class RuntimeDomains {
     this.calibrationGps = new CalibrationGps({
       ...common,
       getParameter: id => this.parameters.getParameter(id),
-      setParameter: (id, value) => this.parameterApi.setParameter(id, value),
+      setParameter: (...all) => this.parameterApi.setParameter(...all),
       setActive: active => this.telemetry.setFakeGpsActive(active),
     })
     this.metadata = new VehicleMetadataDomain(
@@ -147,8 +149,13 @@ export class RuntimeDomains {
       defaultMetadata,
       options.metadataByVehicle,
     )
+    this.propellers = new PropellerQuestion({
+      value: id => this.parameters.getParameter(id)?.value,
+      pwm: channel => this.telemetry.getLiveVerification().rcInput.channels[channel - 1],
+    })
     this.parameters = new ParameterDomain({
       ...common,
+      propellers: this.propellers,
       ...(options.parameterSyncStallRetryMs !== undefined && {
         stallRetryMs: options.parameterSyncStallRetryMs,
       }),
@@ -292,6 +299,7 @@ export class RuntimeDomains {
   }
 
   #resetServices(): void {
+    this.propellers.forget()
     this.metadata.reset()
     this.motorTest.reset()
     this.commands.reset()

@@ -210,7 +210,9 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   #show(page: PageId): void {
     const isNew = page !== this.#router.page
     this.#router.show(page)
-    if (isNew) this.#regions.main.scrollTop = 0
+    if (!isNew) return
+    this.#regions.main.scrollTop = 0
+    this.#live.screenLeft()
   }
 
   /** Drawn by itself too: the flight planner speaks ten times a second. */

@@ -78,6 +78,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     isSimulated: connection.isSimulated,
     serialPorts: connection.serialPorts,
     setSerialPageActive: connection.setSerialPageActive,
+    screenLeft: connection.screenLeft,
     serialName: connection.serialName,
     savedSerialNames: connection.savedSerialNames,
     takeSerialNamingPrompt: connection.takeSerialNamingPrompt,

@@ -5,8 +5,13 @@ import { dialogs } from "./dialogs"
 /** A value that no number holds exactly, such as a 64-bit integer, comes as text. */
 export type WriteQuestion = Omit<RangeConfirmationRequest, "value"> & { readonly value: number | string }
 
-export function confirmParameterWrite(request: WriteQuestion, signal?: AbortSignal): Promise<boolean> {
-  return dialogs.confirm(describeParameterWrite(request), {
+/** `more` is what must be confirmed along with the value. */
+export function confirmParameterWrite(
+  request: WriteQuestion,
+  signal?: AbortSignal,
+  more = "",
+): Promise<boolean> {
+  return dialogs.confirm([more, describeParameterWrite(request)].filter(Boolean).join("\n\n"), {
     title: request.changeRatio === undefined ? "参数超限确认" : "参数数值变化确认",
     confirmLabel: `确认写入 ${request.id} = ${request.value}`,
     ...(signal && { signal }),

@@ -4,7 +4,7 @@
 
 import { errorText } from "../../basics/errorText"
 import type { IsCurrent } from "../../basics/Turns"
-import type { ParameterEntry, ParameterWriteOptions, ParameterWriteResult } from "../../contracts/parameters"
+import type { ParameterWriteOptions, ParameterWriteResult } from "../../contracts/parameters"
 import type {
   ParameterCheckRequest,
   RangeConfirmationRequest,
@@ -20,8 +20,8 @@ import { checkParameterValue } from "./checkValue"
 import { ParameterVerifyTimeoutError } from "./errors"
 import type { ParameterValueWaiters } from "./ParameterValueWaiters"
 
-/** Asks the user about a risky value. True writes, false cancels. */
-export type RangeConfirmation = (request: RangeConfirmationRequest) => Promise<boolean>
+/** Asks the user about a risky value, and about the propellers where there is a sentence. True writes. */
+export type RangeConfirmation = (request: RangeConfirmationRequest, propellers: string) => Promise<boolean>
 
 /** The reference that judges a parameter, if there is one. */
 export type RangeContext = (paramId: string) => TableReference | undefined
@@ -74,17 +74,19 @@ export class ParameterWriter {
       ...(live?.paramType !== undefined && { paramType: live.paramType }),
     }
     const range = options.tableReference ?? this.#findReference(id)
-    const allowOutOfRange = await this.#confirmRisk(facts, range, live)
+    const risk = this.#rangeConfirmation && assessRangeConfirmation(id, value, range, definition, live?.value)
+    // What is wrong for any other reason fails before anybody is asked.
     const refusal = checkParameterValue({
       ...facts,
       ...chooseReferences(options, range, live?.value),
-      allowOutOfRange,
+      allowOutOfRange: risk?.outOfRange ?? false,
     })
     if (refusal !== undefined) {
       host.appendStatusEntry("warning", refusal)
       host.emit()
       throw new Error(refusal)
     }
+    if (!options.isRelease) await this.#confirm(id, risk, options)
     const received = await this.#send(paramId, facts, options.verifyTimeoutMs)
     host.appendStatusEntry(
       "info",
@@ -105,36 +107,32 @@ export class ParameterWriter {
     return reference && lookupWorkbookReference(id, reference).available ? reference : undefined
   }
 
-  /** Returns whether the user has just allowed a value outside of the documented range. */
-  async #confirmRisk(
-    facts: ParameterCheckRequest,
-    range: TableReference | undefined,
-    live: ParameterEntry | undefined,
-  ): Promise<boolean> {
+  /** Asks what must be asked: about the value, about the propellers, or about both in one question. */
+  async #confirm(
+    id: string,
+    risk: RangeConfirmationRequest | undefined,
+    { together = [id], recheck }: ParameterWriteOptions,
+  ): Promise<void> {
     const { host, table, assertAllowed, joinTurn } = this.#port
-    const { id, value, definition } = facts
-    if (!this.#rangeConfirmation) return false
-    const risk = assessRangeConfirmation(id, value, range, definition, live?.value)
-    if (!risk) return false
-    // What is wrong for any other reason fails before anybody is asked.
-    const refusal = checkParameterValue({
-      ...facts,
-      ...(range && { tableReference: range }),
-      allowOutOfRange: true,
-    })
-    if (refusal !== undefined) throw new Error(refusal)
-
-    const isSameTable = joinTurn()
-    const asked = host.vehicle()
-    if (!(await this.#rangeConfirmation(risk)))
-      throw new Error(`${id}：已取消${risk.changeRatio === undefined ? "超限" : "数值变化"}写入。`)
-    // The question may have stood open for minutes.
-    assertAllowed()
-    const vehicle = host.vehicle()
-    const isSameVehicle = vehicle?.systemId === asked?.systemId && vehicle?.componentId === asked?.componentId
-    if (!isSameTable() || !isSameVehicle || table.get(id)?.value !== live?.value)
-      throw new Error(`${id}：连接或参数已变化，请重新确认。`)
-    return risk.outOfRange
+    const { propellers } = host
+    const sentence = propellers?.sentenceFor(together) ?? ""
+    if (risk || sentence) {
+      const isSameTable = joinTurn()
+      const [asked, askedValue] = [host.vehicle(), table.get(id)?.value]
+      if (!risk) await propellers?.ask(together)
+      else if (!(await this.#rangeConfirmation?.(risk, sentence)))
+        throw new Error(`${id}：已取消${risk.changeRatio === undefined ? "超限" : "数值变化"}写入。`)
+      else if (sentence) propellers?.confirmed()
+      // The question may have stood open for minutes.
+      recheck?.()
+      assertAllowed()
+      const vehicle = host.vehicle()
+      const isSameVehicle =
+        vehicle?.systemId === asked?.systemId && vehicle?.componentId === asked?.componentId
+      if (!isSameTable() || !isSameVehicle || table.get(id)?.value !== askedValue)
+        throw new Error(`${id}：连接或参数已变化，请重新确认。`)
+    }
+    propellers?.begin(together)
   }
 
   async #send(

@@ -31,13 +31,14 @@ export async function writeBatch(
   const { host, table, writer, blockReason } = port
   const applied: ParameterWriteResult[] = []
   const unconfirmed: { paramId: string; requestedValue: number; reason: string }[] = []
+  const together = rows.map(({ paramId }) => paramId)
   host.beginBatch()
   try {
     for (const [position, { paramId, paramValue }] of rows.entries()) {
       const live = table.get(paramId)
       const isThere = live !== undefined && parameterValuesEqual(live.value, paramValue, live.paramType)
       try {
-        if (!isThere) applied.push(await writer.write(paramId, paramValue, options))
+        if (!isThere) applied.push(await writer.write(paramId, paramValue, { together, ...options }))
       } catch (error) {
         if (!(error instanceof ParameterVerifyTimeoutError) || blockReason() !== undefined) {
           const { rolledBack, story, diagnostics } = await rollBack(port, applied, options)
@@ -110,7 +111,8 @@ async function rollBack(
   const failed: string[] = []
   for (const { paramId, previousValue } of restorable)
     try {
-      if (previousValue !== undefined) rolledBack.push(await writer.write(paramId, previousValue, options))
+      if (previousValue !== undefined)
+        rolledBack.push(await writer.write(paramId, previousValue, { ...options, isRelease: true }))
     } catch (error) {
       failed.push(paramId)
       const reason = errorText(error, "Unknown rollback error.")

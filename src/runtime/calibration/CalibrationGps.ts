@@ -86,6 +86,7 @@ export class CalibrationGps {
   async #restoreType(): Promise<void> {
     const type = this.#fakeGpsOriginalType
     this.#fakeGpsOriginalType = undefined
-    if (type !== undefined) await this.#host.setParameter(GPS_TYPE, type).catch(() => undefined)
+    if (type !== undefined)
+      await this.#host.setParameter(GPS_TYPE, type, { isRelease: true }).catch(() => undefined)
   }
 }

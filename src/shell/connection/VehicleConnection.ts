@@ -14,7 +14,6 @@ import { attachControllers, detachControllers } from "./attachControllers"
 import { chooseLink } from "./chooseLink"
 import { createRuntime, type LinkChoice } from "./createRuntime"
 import type { LinkKind, LinkSettings } from "./operations"
-import { installParameterRangeConfirmation } from "./rangeConfirmation"
 import {
   type AutoReconnectHandle,
   type ReconnectAttempt,
@@ -22,6 +21,7 @@ import {
 } from "./scheduleAutoReconnect"
 import type { BrowserPorts } from "./serial/BrowserPorts"
 import { isUsbPort } from "./serial/desktopPorts"
+import { installVehicleQuestions } from "./vehicleQuestions"
 
 type LastLink = { readonly kind: LinkKind; readonly settings: LinkSettings }
 
@@ -138,6 +138,8 @@ export class VehicleConnection {
     this.#tellPortWatch()
   }
 
+  readonly screenLeft = (): void => this.#runtime?.propellers.forget()
+
   #tryAgain({ kind, settings }: LastLink): ReconnectAttempt {
     const abort = new AbortController()
     const restore = async () => {
@@ -171,7 +173,7 @@ export class VehicleConnection {
     this.#runtime = runtime
     this.#usbConnected = usbConnected
     this.#unfollow = this.#follow(runtime)
-    installParameterRangeConfirmation(runtime)
+    installVehicleQuestions(runtime)
     this.#tellPortWatch()
     attachControllers(this.#controllers, runtime, usbConnected)
     await runtime.connect()

@@ -25,6 +25,7 @@ export function createConnection(
     currentVehicleLink: vehicle.currentVehicleLink,
     isSimulated: vehicle.isSimulated,
     setSerialPageActive: vehicle.setSerialPageActive,
+    screenLeft: vehicle.screenLeft,
     serialPorts: () => (globalThis.nimbrelDesktop ? listDesktopPorts() : ports.list()),
     serialName: ports.name,
     savedSerialNames: ports.savedNames,

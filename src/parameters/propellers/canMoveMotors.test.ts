@@ -1,0 +1,44 @@
+import { expect, test } from "vitest"
+import { canMoveMotors } from "./canMoveMotors"
+
+const STORED: Readonly<Record<string, number>> = {
+  ARMING_RUDDER: 2,
+  RCMAP_YAW: 4,
+  RCMAP_THROTTLE: 3,
+  RC4_MIN: 1000,
+  RC4_TRIM: 1500,
+  RC4_MAX: 2000,
+  RC7_OPTION: 153,
+  RC8_OPTION: 9,
+  SERVO1_FUNCTION: 33,
+  SERVO3_FUNCTION: 70,
+  SERVO4_FUNCTION: 21,
+  SERVO14_FUNCTION: 179,
+}
+
+// [parameters that are written together, what differs from the stored values, the yaw stick, whether to ask]
+test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
+  ["RC4_TRIM", {}, 1500, true],
+  ["RC3_REVERSED", {}, 1500, true],
+  ["RC3_REVERSED", { RCMAP_THROTTLE: 1 }, 1500, false],
+  ["RC7_MIN", {}, 1500, true],
+  ["RC8_MIN RC1_MAX RC1_OPTION", {}, 1500, false],
+  ["SERVO1_TRIM", {}, 1500, true],
+  ["SERVO3_REVERSED", {}, 1500, true],
+  ["SERVO14_MAX", {}, 1500, true],
+  ["SERVO4_MIN", {}, 1500, false],
+  ["SERVO4_FUNCTION", {}, 1500, true],
+  ["BATT_LOW_VOLT FS_THR_VALUE", {}, 1500, true],
+  ["RCMAP_YAW", {}, 1500, true],
+  ["Q_M_PWM_MAX", {}, 1500, true],
+  ["BATT_LOW_VOLT", {}, 1500, false],
+  ["BATT_LOW_VOLT", {}, 1760, true],
+  ["BATT_LOW_VOLT", { RC4_REVERSED: 1 }, 1760, false],
+  ["BATT_LOW_VOLT", { RC4_REVERSED: 1 }, 1240, true],
+  ["BATT_LOW_VOLT", { ARMING_RUDDER: 0 }, 1760, false],
+  ["BATT_LOW_VOLT", {}, 0, false],
+])("%s with %o and yaw at %i µs: %s", (ids, differing, yaw, expected) => {
+  const stored = { ...STORED, ...differing }
+  const facts = { value: (id: string) => stored[id], pwm: (channel: number) => (channel === 4 ? yaw : 1000) }
+  expect(canMoveMotors(ids.split(" "), facts)).toBe(expected)
+})

@@ -1,0 +1,57 @@
+// Whether a change of the vehicle may arm it or turn a motor by itself: no click says so to the user. A vehicle
+// uses most settings the moment it gets them, and its sticks and switches stand wherever they stand.
+//
+// Judged by names and stored functions. Live channels can be out of date, so only a held stick adds to the list.
+
+/** The names of parameters that are written together, or a restart. */
+export type VehicleChange = readonly string[] | "restart"
+
+export type MotorFacts = {
+  /** The stored value of a parameter, if the vehicle has it. */
+  readonly value: (id: string) => number | undefined
+  /** What the receiver delivers for a channel, from 1, in µs; 0 or nothing when it lacks it. */
+  readonly pwm: (channel: number) => number | undefined
+}
+
+/** They decide which stick or switch arms, what counts as throttle, and which pulses reach the motors. */
+const RISKY_NAME =
+  /^(RCMAP_.*|RC_OPTIONS|RC_PROTOCOLS|ARMING_RUDDER|FS_THR_ENABLE|FS_THR_VALUE|THR_FAILSAFE|THR_FS_VALUE|ESC_CALIBRATION|Q_ESC_CAL|(Q_M|MOT)_PWM_.*|SERVO\d+_FUNCTION)$/
+const CHANNEL_END = /^RC(\d+)_(?:MIN|MAX|TRIM|DZ|REVERSED)$/
+const OUTPUT_END = /^SERVO(\d+)_(?:MIN|MAX|TRIM|REVERSED)$/
+
+/** The channel functions that arm. */
+const ARMING_OPTIONS = [41, 153, 154, 165]
+/** The output functions of motors, throttles, rotors and engines, as ranges. */
+const MOTOR_FUNCTIONS = [
+  [30, 40],
+  [69, 70],
+  [73, 74],
+  [81, 85],
+  [160, 179],
+] as const
+
+export function canMoveMotors(change: VehicleChange, facts: MotorFacts): boolean {
+  return change === "restart" || change.some(id => isRisky(id, facts)) || isHeldToArm(facts)
+}
+
+function isRisky(id: string, { value }: MotorFacts): boolean {
+  if (RISKY_NAME.test(id)) return true
+  const channel = CHANNEL_END.exec(id)?.[1]
+  if (channel !== undefined) {
+    const sticks = [value("RCMAP_YAW") ?? 4, value("RCMAP_THROTTLE") ?? 3]
+    return sticks.includes(Number(channel)) || ARMING_OPTIONS.includes(value(`RC${channel}_OPTION`) ?? 0)
+  }
+  const output = OUTPUT_END.exec(id)?.[1]
+  const use = output === undefined ? 0 : (value(`SERVO${output}_FUNCTION`) ?? 0)
+  return MOTOR_FUNCTIONS.some(([first, last]) => use >= first && use <= last)
+}
+
+/** The yaw stick is held right. Then any change may remove the last thing that keeps the vehicle from arming. */
+function isHeldToArm({ value, pwm }: MotorFacts): boolean {
+  if (!value("ARMING_RUDDER")) return false
+  const channel = value("RCMAP_YAW") ?? 4
+  const stick = pwm(channel)
+  const trim = value(`RC${channel}_TRIM`)
+  const end = value(`RC${channel}_${value(`RC${channel}_REVERSED`) ? "MIN" : "MAX"}`)
+  return !!stick && trim !== undefined && end !== undefined && (stick - trim) / (end - trim) > 0.5
+}
