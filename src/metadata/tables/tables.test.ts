@@ -115,6 +115,16 @@ describe("motor layouts", () => {
       if (frameClass !== 17) expect(motors, key).toHaveLength(motorCountForFrameClass(frameClass) ?? 0)
   })
 
+  test.each([
+    ["1:1", "ccw ccw cw cw"],
+    ["2:0", "cw ccw cw ccw ccw cw"],
+    ["2:1", "cw ccw cw ccw ccw cw"],
+    ["3:1", "cw cw ccw ccw ccw ccw cw cw"],
+  ])("turn the motors of frame %s the way that the firmware expects", (frame, expected) => {
+    const layout = MOTOR_LAYOUTS.find(({ key }) => key === frame)
+    expect(layout?.motors.map(({ spin }) => spin).join(" ")).toBe(expected)
+  })
+
   test("stack coaxial motors in one place, one above the other", () => {
     for (const { key, motors } of MOTOR_LAYOUTS)
       for (const motor of motors.filter(({ stack }) => stack)) {

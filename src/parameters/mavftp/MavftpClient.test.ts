@@ -8,7 +8,9 @@ import { MavftpAbortError } from "./errors"
 
 const FILE_BYTES = 200_000
 const OPEN = 4
+const READ = 5
 const WRITE = 7
+const BURST = 15
 
 const isSame = (received: unknown, expected: Uint8Array) =>
   received instanceof Uint8Array && Buffer.compare(received, expected) === 0
@@ -85,7 +87,7 @@ function fallSilent(vehicle: ScriptedVehicle): void {
 }
 
 // What stands on the card afterwards: each file's name and size.
-test.each([
+test.each<[string, (vehicle: ScriptedVehicle) => void, boolean, string, string]>([
   ["replaces a file", () => {}, true, "/a.lua 900", ""],
   ["replaces a file on a vehicle that can't rename", cannot("rename"), true, "/a.lua 900", ""],
   ["that may not replace leaves the file", () => {}, false, "/a.lua 300", "File already exists"],
@@ -97,6 +99,16 @@ test.each([
     "Unknown FTP failure",
   ],
   ["that the card refuses leaves the old file", cannot("write"), true, "/a.lua 300", "原文件未改动。"],
+  [
+    "whose last renaming fails puts the old file back",
+    vehicle => {
+      vehicle.refuseFile = (operation, path) =>
+        operation === "rename" && path === "/a.lua.new~" && vehicle.files.has("/a.lua.old~") ? 1 : 0
+    },
+    true,
+    "/a.lua 300",
+    "原文件未改动。",
+  ],
   [
     "that is refused at its end on a vehicle that can't rename says that the old file is gone",
     cannot("rename", "terminate"),
@@ -132,11 +144,22 @@ test("a download that is aborted ends at once and keeps what it had", async () =
   expect(outcome).toHaveProperty("partialTransfer.bytes.length", 956)
 })
 
+test("a file with a gap that never arrives is no file", async () => {
+  const { client, vehicle, finish } = await meetDisk({ "/log.bin": someBytes(2000) })
+  const where = (said: Fields) => {
+    const { answers, offset } = readFileMessage(said)
+    return [READ, BURST].includes(answers) && offset === 478
+  }
+  vehicle.whenSaying("FILE_TRANSFER_PROTOCOL", { where, lose: true })
+  const message = "MAVFTP burst left a gap at 478/2000 bytes after 6 retries."
+  expect(await finish(client.downloadRemoteFileBurst("/log.bin"))).toMatchObject({ message })
+})
+
 test("a vehicle that falls silent ends the download, and the queue goes on", async () => {
   const { client, vehicle, finish } = await meetDisk({ "/a.txt": someBytes(500), "/b.txt": someBytes(10) })
   const first = client.downloadRemoteFileBurst("/a.txt", { timeoutMs: 1000 })
   const second = client.readRemoteFile("/b.txt")
-  const where = (heard: Fields) => [5, 15].includes(readFileMessage(heard).operation)
+  const where = (heard: Fields) => [READ, BURST].includes(readFileMessage(heard).operation)
   const hearAgain = vehicle.whenHearing("FILE_TRANSFER_PROTOCOL", { where, lose: true })
   const message = "No MAVFTP burst data arrived after 1000ms and 6 retries."
   expect(await finish(first)).toMatchObject({ message })

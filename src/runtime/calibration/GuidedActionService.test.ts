@@ -203,6 +203,15 @@ describe("compass", () => {
       [],
     ],
     [
+      "two compasses, of which one fails",
+      () => {
+        report(0, 3, 4)
+        report(1, 3, 5)
+      },
+      "failed: Compass calibration failed — compass 2: failed",
+      [],
+    ],
+    [
       "nothing at all",
       () => clock.pass(5000),
       "failed: No compass calibration guidance arrived",

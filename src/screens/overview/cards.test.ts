@@ -27,6 +27,7 @@ test.each<[string, Partial<OverviewSnapshot>, string]>([
   ["an armed vehicle is not judged", { identity: armed }, "飞控已解锁"],
   ["old results don't count", { identity: armed, prearm: { state: "stale", issues } }, "结果未知"],
   ["only an explicit pass counts", { prearm: { state: "passing", issues: [] } }, "检查通过"],
+  ["a pass beside open issues is none", { prearm: { state: "passing", issues } }, "2 项待处理"],
   ["silence is no pass", { prearm: { state: "unknown", issues: [] } }, "结果未知"],
   ["without a vehicle", emptyOverview, "结果未知"],
 ])("pre-arm: %s", (_name, change, status) => {

@@ -11,6 +11,7 @@ type Host = {
   /** "open 1", "opened 1", "close 1", "closed 1", in the order in which they happened. */
   readonly told: string[]
   readonly connection: ConnectionOperations
+  readonly controllers: ReturnType<typeof createControllers>
   /** The vehicle speaks. */
   readonly deliver: (bytes: Uint8Array) => void
   /** How often the parameters were asked for. */
@@ -50,6 +51,7 @@ function startHost(): Host {
   return {
     told,
     connection: createConnection(controllers),
+    controllers,
     deliver: bytes => deliver(bytes),
     readings: () => readings,
     finish: async (name, failure) => {
@@ -109,6 +111,16 @@ test.each([
   await finish("close 1")
   await refused
   expect(connection.runtimeSnapshot()).toBeUndefined()
+})
+
+test("the link stays as it is while firmware is written", async () => {
+  const { told, connection, controllers } = startHost()
+  vi.spyOn(controllers.firmware, "getSnapshot").mockReturnValue({ busy: true } as never)
+  await expect(connection.connect("tcp", { host: "vehicle", port: "5760" })).rejects.toThrow(
+    "请等待固件操作完成。",
+  )
+  await expect(connection.disconnect()).rejects.toThrow("固件操作进行中，请等待完成。")
+  expect(told).toEqual([])
 })
 
 test("whoever disconnects wants no reconnect", async () => {

@@ -58,6 +58,20 @@ test("a compass that is right gets curves from the log's start, but no parameter
   expect(result.curves.map(({ points }) => points[0]?.[0])).toEqual([0, 0, 0, 0])
 })
 
+test.each<[string, Turning, MagFitOptions]>([
+  [
+    "an error that no model explains",
+    { measure: ([x, y, z]) => [x - 5, y - 13, z + 18 + 60 * Math.sin(x)] },
+    {},
+  ],
+  ["more error than it may leave", { measure: ([x, y, z]) => [x - 200, y, 4 * z] }, {}],
+  ["a mirrored compass", { measure: ([x, y, z]) => [-x, y, z] }, { model: "iron" }],
+])("offers no parameters for %s", (_name, turning, options) => {
+  const result = fitted(turningFlight(turning), options)
+  expect(result).toMatchObject({ valid: false, recommendations: [] })
+  expect(result.warnings.join()).toContain("不提供参数导出。")
+})
+
 test("a parameter that is first logged after the first sample holds from the start", () => {
   const log = turningFlight({ ...shifted, parameters: { COMPASS_SCALE: undefined } })
   expect(fitted(log).warnings).toEqual(["日志缺少 COMPASS_SCALE，无法确定原缩放校准。"])

@@ -75,6 +75,13 @@ test.each([
   expect(counts).toEqual(expected)
 })
 
+test.each([
+  ["comes back with one item less", [HOME, item()]],
+  ["comes back with a point 220 m off", [HOME, item(), item({ lat: 30.002 })]],
+])("a plan that %s is not the one that was written", (_name, read) => {
+  expect(matchesReadBack([HOME, item(), item()], read, MISSION)).toBe(false)
+})
+
 const parseItem = (text: string) =>
   item(Object.fromEntries(text.split(" ").map((word, index) => [ITEM_FIELDS[index], Number(word)])))
 
