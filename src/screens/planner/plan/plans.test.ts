@@ -76,7 +76,7 @@ test.each([
 })
 
 test.each([
-  ["comes back with one item less", [HOME, item()]],
+  ["comes back with one item more", [HOME, item(), item(), item()]],
   ["comes back with a point 220 m off", [HOME, item(), item({ lat: 30.002 })]],
 ])("a plan that %s is not the one that was written", (_name, read) => {
   expect(matchesReadBack([HOME, item(), item()], read, MISSION)).toBe(false)
