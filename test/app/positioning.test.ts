@@ -9,7 +9,7 @@ import { recordedCopter } from "../support/recordedCopter"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { type Listening, listenTcp, plugIn } from "../vehicle/sockets"
 import { type Application, startApplication } from "./startApplication"
-import { connectOverTcp, userOf } from "./user"
+import { connectOverTcp, userOf, waitForParameters } from "./user"
 
 const vehicle = new ScriptedVehicle({
   version: [4, 6, 3, 255],
@@ -27,6 +27,7 @@ beforeAll(async () => {
   link = await listenTcp(vehicle)
   app = await startApplication()
   await connectOverTcp(app.page, link.port)
+  await waitForParameters(app.page)
   await press("RTK")
 })
 
@@ -115,6 +116,7 @@ test("Remote ID goes on behind another screen, and the next link knows nothing o
   expect(await vehicle.nextHeard("OPEN_DRONE_ID_SYSTEM")).toMatchObject({ operator_latitude: 312304000 })
 
   await connectOverTcp(app.page, link.port)
+  await waitForParameters(app.page)
   await press("RID")
   await shows("已发送 0 条消息")
   expect(await entry("UAS ID").inputValue()).toBe("")
@@ -128,6 +130,7 @@ test("the vehicle's own port is refused as a base", async () => {
     onCable.close()
   })
   await app.page.evaluate(path => corvaneLive?.connect("serial", { path }), path)
+  await waitForParameters(app.page)
   const starting = app.page.evaluate(
     path => corvaneLive?.positioningAdapter.start({ kind: "serial", path, baud: 115_200 }),
     path,
