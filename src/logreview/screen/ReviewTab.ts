@@ -12,7 +12,7 @@ import type { LogReviewController } from "./LogReviewController"
 export type ReviewTab = {
   /** The log has changed, or its status: choices that belong to the old one go. */
   readonly reset: (state: LogReviewState) => void
-  /** Told to every tab, shown or not, before the shown one enters again. */
+  /** Told to every tab that it concerns, shown or not, before the shown one enters again. */
   readonly rangeChanged?: () => void
   /** The tab is shown now, or shows another time range or another log. There may be no log. */
   readonly enter?: () => void
@@ -36,15 +36,12 @@ export type ReviewFrame = {
   readonly review: LogReviewController
   /** Takes filter settings. Missing where the application cannot write them. */
   readonly vehicle: NoiseVehicle | undefined
-  /** Shared by all tabs, in seconds from the log's start. */
+  /** The range that this tab looks at, in seconds from the log's start. */
   readonly timeRange: () => TimeRange
-  /** Throws when the range does not lie in the log. */
-  readonly applyTimeRange: (range: TimeRange) => void
   /** The instant that the replay shows and that zooming keeps in view, in seconds from the log's start. */
   readonly cursorTime: () => number
   /** Draws nothing: a replay moves it ten times a second. */
   readonly moveCursor: (time: number) => void
-  readonly showTab: (id: string) => void
   /** Opens the data browser at the field and time of a finding. */
   readonly seekToEvidence: (evidence: Evidence) => void
   /** Tells a failure in the status line. */

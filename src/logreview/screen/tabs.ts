@@ -7,11 +7,11 @@ import { createDataTab } from "./data/DataTab"
 import { createParametersTab } from "./data/ParametersTab"
 import { createFftTab } from "./fft/FftTab"
 import { createOverviewTab } from "./overview/OverviewTab"
+import type { RangeNeeds } from "./ReviewRange"
 import type { ReviewFrame, ReviewTab } from "./ReviewTab"
 import { createAutoReportView } from "./report/AutoReportView"
 
-export type TabEntry = {
-  readonly id: string
+export type TabEntry = RangeNeeds & {
   readonly label: string
   readonly make: (frame: ReviewFrame) => ReviewTab
 }
@@ -21,8 +21,8 @@ export const LOG_REVIEW_TABS: readonly TabEntry[] = [
   { id: "data", label: "数据浏览", make: createDataTab },
   { id: "params", label: "日志参数", make: createParametersTab },
   { id: "hardware", label: "硬件报告", make: createHardwareTab },
-  { id: "mag", label: "MAGFit 罗盘", make: createMagFitTab },
+  { id: "mag", label: "MAGFit 罗盘", steadyFlight: true, make: createMagFitTab },
   { id: "auto", label: "自动分析", make: createAutoReportView },
-  { id: "pid", label: "PID 分析", make: createPidTab },
-  { id: "fft", label: "滤波 FFT", make: createFftTab },
+  { id: "pid", label: "PID 分析", steadyFlight: true, make: createPidTab },
+  { id: "fft", label: "滤波 FFT", steadyFlight: true, make: createFftTab },
 ]

@@ -1,4 +1,4 @@
-// The stretch of the log that all tabs look at: how it is narrowed, moved and checked.
+// Time ranges in a log: how they are checked, narrowed and moved.
 import { clamp } from "../../basics/numbers"
 import type { Evidence } from "../../contracts/logChecks"
 import type { TimeRange } from "../../contracts/logReview"
