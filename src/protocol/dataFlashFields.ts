@@ -31,7 +31,8 @@ export type FieldReader =
 export type NumberReader = {
   /** "whole" numbers come from integers: they are always finite. */
   readonly kind: "whole" | "number"
-  readonly read: (place: number) => number
+  /** A text log may name what others count. */
+  readonly read: (place: number) => number | string
   /** Many records in one go, which is several times faster: from `start` up to, not including, `end`. */
   readonly readAll: (places: Uint32Array, start: number, end: number, into: Float64Array) => void
 }

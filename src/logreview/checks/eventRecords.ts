@@ -23,11 +23,17 @@ export function allRecords(context: AnalysisContext, message: string): readonly 
   })
 }
 
-/** Of the selected time, armed or not. */
+/** Of the selected time, armed or not. Old firmware wrote no times: such a record may belong to any selection. */
 export function selectedRecords(context: AnalysisContext, message: string): readonly EventRecord[] {
   return allRecords(context, message).filter(
-    ({ time }) => time !== undefined && context.intervalIndex(time) >= 0,
+    ({ time }) => time === undefined || context.intervalIndex(time) >= 0,
   )
+}
+
+/** What must be said of records that cannot be placed. */
+export function timelessLimitation(records: readonly EventRecord[]): readonly string[] {
+  const timeless = records.filter(({ time }) => time === undefined).length
+  return timeless ? [`${timeless} 条记录没有时间，无法确定是否发生在所选区间内。`] : []
 }
 
 export function numberIn({ fields }: EventRecord, field: string): number | undefined {

@@ -2,7 +2,7 @@
 import type { CheckOutcome } from "../../contracts/logChecks"
 import type { AnalysisContext } from "./AnalysisContext"
 import { makeOutcome } from "./checkDefinition"
-import { numberIn, selectedRecords } from "./eventRecords"
+import { numberIn, selectedRecords, timelessLimitation } from "./eventRecords"
 import { plainEvidence } from "./evidence"
 
 export const ERR_SUBSYSTEM_NAMES: ReadonlyMap<number, string> = new Map([
@@ -142,7 +142,12 @@ export function evaluateErrorEvents(context: AnalysisContext): CheckOutcome {
     plainEvidence("ERR", time, `${subsystem}/${code}`, explainErrorCode(subsystem, code, context.vehicle)),
   )
   return {
-    ...makeOutcome(severe ? "FAIL" : faults.length ? "WARN" : "INFO", summary, evidence),
+    ...makeOutcome(
+      severe ? "FAIL" : faults.length ? "WARN" : "INFO",
+      summary,
+      evidence,
+      timelessLimitation(records),
+    ),
     recommendations: faults.length
       ? ["按时间核对模式、姿态、供电及传感器记录；事件说明飞控检测到了问题，不单独证明根因。"]
       : [],

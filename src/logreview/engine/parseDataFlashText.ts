@@ -4,7 +4,7 @@ import type { FieldReader } from "../../protocol/dataFlashFields"
 import { LogCollector, type LogFormat, type ParsedLog, PROGRESS_STEP, type ReportProgress } from "./ParsedLog"
 import type { RecordLayout } from "./RecordList"
 import { splitLogLine } from "./splitLogLine"
-import { ListColumn, NumberColumn, type TextLogColumn, WordColumn } from "./textLogColumns"
+import { ListColumn, ModeColumn, NumberColumn, type TextLogColumn, WordColumn } from "./textLogColumns"
 
 /** The records of one message, as long as its format stays the same. */
 type TextTable = {
@@ -70,11 +70,12 @@ function readFormatLine(fields: readonly string[]): LogFormat | undefined {
   }
 }
 
-/** `checked`: a number that is not finite spoils its line. Format lines are taken as they are. */
+/** `checked`: a text in place of a number spoils its line. Format lines are taken as they are. */
 function textTable(format: string, names: readonly string[], checked: boolean): TextTable {
   const columns = names.map((_, index): TextLogColumn => {
     const character = format[index] ?? ""
     if (character === "a") return new ListColumn()
+    if (character === "M") return new ModeColumn()
     return "nNZ".includes(character) && character ? new WordColumn() : new NumberColumn(checked)
   })
   const layout = new Map<string, FieldReader>()

@@ -115,6 +115,13 @@ test.each<[string, string, string[], number]>([
   ["reads values in column order", "X, 5, 1.5, up", ["T=5 V=1.5 W=up"], 0],
   ["keeps commas of a closing text, each with one blank", "X,5,1,a,b,  c", ["T=5 V=1 W=a, b, c"], 0],
   ["passes over comments and empty lines", "# X,5\r\n\r\nX,0x10,-1e2,up\r\n", ["T=16 V=-100 W=up"], 0],
+  [
+    "keeps a record whose number is none",
+    "X,5,NaN,up\nX,6,-nan,down",
+    ["T=5 V=NaN W=up", "T=6 V=NaN W=down"],
+    0,
+  ],
+  ["refuses a line with a text for a number", "X,5,1.5.2,up", [], 12],
   ["refuses a line with a value too few", "X,5,1", [], 5],
   ["refuses a line with a blank number", "X,5, ,up", [], 8],
   ["refuses a line whose message nobody defined", "Y,5,1,up", [], 8],
@@ -130,6 +137,12 @@ test.each([
   ["[1, [2]]", []],
 ])("text: takes %s as a list only when all of it are numbers", (list, records) => {
   expect(written(parseDataFlashText(`FMT,10,0,X,aB,A,B\nX,${list},7`), "X")).toEqual(records)
+})
+
+test("text: a flight mode may be a number or a name", () => {
+  const log = parseDataFlashText("FMT,10,0,MODE,QMB,T,Mode,Num\nMODE,1,Loiter,5\nMODE,2,9,9")
+  expect(written(log, "MODE")).toEqual(["T=1 Mode=Loiter Num=5", "T=2 Mode=9 Num=9"])
+  expect([...recordsOf(log, "MODE").column("Mode")]).toEqual([Number.NaN, 9])
 })
 
 test("both tell how far they are, and end with everything", () => {

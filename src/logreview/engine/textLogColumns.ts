@@ -1,5 +1,5 @@
 // One column of a message in a text log. Each kind says which texts it takes.
-import type { FieldReader } from "../../protocol/dataFlashFields"
+import type { FieldReader, NumberReader } from "../../protocol/dataFlashFields"
 
 export type TextLogColumn = {
   readonly reader: FieldReader
@@ -29,26 +29,30 @@ export class ListColumn implements TextLogColumn {
   }
 }
 
+/** How programs write a number that is none. A vehicle logs such values all the time, beside others that count. */
+const NO_NUMBER = /^[+-]?(nan|inf)/i
+
 export class NumberColumn implements TextLogColumn {
   #numbers = new Float64Array(64)
   readonly #checked: boolean
-  readonly reader: FieldReader
+  readonly reader: FieldReader = {
+    kind: "number",
+    read: row => this.#numbers[row] as number,
+    readAll: (rows, start, end, into) => {
+      for (let index = start; index < end; index++)
+        into[index] = this.#numbers[rows[index] as number] as number
+    },
+  }
 
+  /** `checked`: a text that only damage can explain is refused. */
   constructor(checked: boolean) {
     this.#checked = checked
-    this.reader = {
-      kind: checked ? "whole" : "number",
-      read: row => this.#numbers[row] as number,
-      readAll: (rows, start, end, into) => {
-        for (let index = start; index < end; index++)
-          into[index] = this.#numbers[rows[index] as number] as number
-      },
-    }
   }
 
   put(row: number, text: string): boolean {
-    const number = text.trim() ? Number(text) : Number.NaN
-    if (this.#checked && !Number.isFinite(number)) return false
+    const value = text.trim()
+    const number = value ? Number(value) : Number.NaN
+    if (this.#checked && Number.isNaN(number) && !NO_NUMBER.test(value)) return false
     if (row >= this.#numbers.length) {
       const numbers = new Float64Array(this.#numbers.length * 2)
       numbers.set(this.#numbers)
@@ -56,6 +60,22 @@ export class NumberColumn implements TextLogColumn {
     }
     this.#numbers[row] = number
     return true
+  }
+}
+
+/** Many programs that turn a binary log into a text write a flight mode's name in place of its number. */
+export class ModeColumn implements TextLogColumn {
+  readonly #numbers = new NumberColumn(false)
+  readonly #names: (string | undefined)[] = []
+  readonly reader: FieldReader = {
+    ...(this.#numbers.reader as NumberReader),
+    read: row => this.#names[row] ?? (this.#numbers.reader.read(row) as number),
+  }
+
+  put(row: number, text: string): boolean {
+    const value = text.trim()
+    this.#names[row] = Number.isNaN(Number(value)) ? value : undefined
+    return value !== "" && this.#numbers.put(row, value)
   }
 }
 

@@ -99,6 +99,24 @@ test.each([
   expect(check(id, story).status).toBe(status)
 })
 
+test("an error of old firmware, which wrote no times, is told all the same", () => {
+  const log = new LogBuilder()
+    .define(1, "MSG", "QZ", "TimeUS,Message")
+    .define(2, "ERR", "BB", "Subsys,ECode")
+    .add("MSG", 0, "ArduCopter V3.1")
+    .add("ERR", 12, 1)
+    .add("MSG", 9e6, "end")
+  const range = { start: 2, end: 5 }
+  const [result] = runAutomaticChecks(openLogDocument(log.build()), range, {
+    checks: ["events.errors"],
+  }).results
+  expect(result).toMatchObject({
+    status: "FAIL",
+    evidence: [{ value: "12/1", start: null }],
+    limitations: [expect.stringContaining("1 条记录没有时间")],
+  })
+})
+
 test("airspeed is judged for a plane alone", () => {
   const statuses = ["ArduPlane V4.6.3", "ArduRover V4.6.3"].map(
     banner => check("plane.airspeed", "5 ARSP H=0", { banner }).status,

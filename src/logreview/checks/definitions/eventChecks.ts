@@ -11,7 +11,7 @@ import {
   makeOutcome,
   skipOutcome,
 } from "../checkDefinition"
-import { allRecords, modeIn, numberIn, selectedRecords } from "../eventRecords"
+import { allRecords, modeIn, numberIn, selectedRecords, timelessLimitation } from "../eventRecords"
 import { plainEvidence, spanEvidence } from "../evidence"
 import { evaluateErrorEvents, explainStatusText, tellsOfTrouble } from "../explanations"
 
@@ -109,7 +109,8 @@ function lastArmState(context: AnalysisContext) {
 }
 
 function watchdog(context: AnalysisContext): CheckOutcome {
-  const evidence = selectedRecords(context, "WDOG").map(({ time, fields }) =>
+  const records = selectedRecords(context, "WDOG")
+  const evidence = records.map(({ time, fields }) =>
     plainEvidence(
       "WDOG",
       time,
@@ -118,23 +119,23 @@ function watchdog(context: AnalysisContext): CheckOutcome {
     ),
   )
   return evidence.length
-    ? makeOutcome("FAIL", "发现 WDOG 看门狗诊断记录。", evidence)
+    ? makeOutcome("FAIL", "发现 WDOG 看门狗诊断记录。", evidence, timelessLimitation(records))
     : makeOutcome("INFO", "所选区间未记录 WDOG。")
 }
 
 function troubleTexts(context: AnalysisContext): CheckOutcome {
-  const evidence = selectedRecords(context, "MSG").flatMap(({ time, fields }) => {
+  const records = selectedRecords(context, "MSG")
+  const evidence = records.flatMap(({ time, fields }) => {
     const text = String(fields.get("Message") ?? "")
     return tellsOfTrouble(text) ? [plainEvidence("MSG", time, text, explainStatusText(text))] : []
   })
-  return makeOutcome("INFO", `匹配 ${evidence.length} 条文字记录。`, evidence)
+  return makeOutcome("INFO", `匹配 ${evidence.length} 条文字记录。`, evidence, timelessLimitation(records))
 }
 
 function modeChanges(context: AnalysisContext): CheckOutcome {
-  const evidence = selectedRecords(context, "MODE").map(record =>
-    plainEvidence("MODE", record.time, modeIn(record), "模式记录"),
-  )
+  const records = selectedRecords(context, "MODE")
+  const evidence = records.map(record => plainEvidence("MODE", record.time, modeIn(record), "模式记录"))
   return evidence.length
-    ? makeOutcome("INFO", `记录 ${evidence.length} 条模式事件。`, evidence)
+    ? makeOutcome("INFO", `记录 ${evidence.length} 条模式事件。`, evidence, timelessLimitation(records))
     : skipOutcome("所选区间没有 MODE 记录。")
 }
