@@ -16,6 +16,7 @@ import {
   checkRecommendations,
   type FilterValues,
   noiseParameterFile,
+  readiness,
   validateEditedValues,
 } from "./noiseRules"
 
@@ -194,16 +195,24 @@ export class NoisePanel {
     const snapshot = this.#frame.vehicle?.tuning.getSnapshot()
     if (snapshot?.blocked) this.#nothingToWrite = false
     return (
-      snapshot && { ready: !snapshot.blocked && !snapshot.busy, ...writeLine(snapshot, this.#nothingToWrite) }
+      snapshot && {
+        ready: !snapshot.blocked && !snapshot.busy,
+        ...writeLine(snapshot, this.#nothingToWrite, readiness(this.#shown)),
+      }
     )
   }
 }
 
-function writeLine(snapshot: TuningSnapshot, nothingToWrite: boolean): Omit<WriteState, "ready"> {
+/** `ready`: what the analysis itself allows. */
+function writeLine(
+  snapshot: TuningSnapshot,
+  nothingToWrite: boolean,
+  ready: string,
+): Omit<WriteState, "ready"> {
   const { error, notice, rebootRequired, blocked, drafts } = snapshot
   if (error) return { text: error, tone: "trouble" }
   const news = notice || (nothingToWrite && "飞控上的参数已与这些值一致，无需写入。")
-  if (!news) return { text: blocked || `已连接 ${vehicleName(snapshot)} · 可审阅后写入`, tone: "plain" }
+  if (!news) return { text: blocked || `已连接 ${vehicleName(snapshot)} · ${ready}`, tone: "plain" }
   return {
     text: `${news}${rebootRequired ? " 部分参数需要重启飞控后生效。" : ""}`,
     tone: drafts.every(({ status }) => status === "confirmed") ? "accent" : "pending",

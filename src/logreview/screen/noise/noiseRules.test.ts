@@ -4,7 +4,7 @@ import { loadWorkbookFromDisk } from "../../../../test/support/workbook"
 import type { NoiseAnalysis } from "../../../contracts/spectrum"
 import type { NoiseVehicle } from "../../../contracts/tuning"
 import { stageFilterWrite } from "./filterWrite"
-import { checkVehicleWrite, validateEditedValues } from "./noiseRules"
+import { checkVehicleWrite, readiness, validateEditedValues } from "./noiseRules"
 
 beforeAll(loadWorkbookFromDisk)
 
@@ -46,6 +46,14 @@ test.each([
 
 test("refuses a parameter that changed during the log", () => {
   expect(() => validate({}, "INS_HNTCH_BW")).toThrow("INS_HNTCH_BW：日志中该参数发生变化")
+})
+
+test("a board that nobody knows can't be written to until the user names its processor", () => {
+  const analysis = (mcu: string | null) => ({ ...exportable, capacity: { mcu } }) as NoiseAnalysis
+  expect([readiness(analysis(null)), readiness(analysis("F4"))]).toEqual([
+    "未识别主控，请先在“主控确认”中选择 MCU",
+    "可审阅后写入",
+  ])
 })
 
 const values = new Map(Object.entries(recommended))

@@ -42,14 +42,23 @@ export function checkRecommendations(
   })
 }
 
+const INCOMPLETE = "当前分析缺少完整建议或主控容量信息。"
+
+/** What the user can do with an analysis, or must do first. */
+export function readiness(analysis: NoiseAnalysis | undefined): string {
+  if (!analysis) return "请先计算频谱"
+  if (!analysis.usable) return "当前频谱没有可写入的建议"
+  if (!analysis.capacity.mcu) return "未识别主控，请先在“主控确认”中选择 MCU"
+  return analysis.exportable ? "可审阅后写入" : INCOMPLETE
+}
+
 export function validateEditedValues(
   analysis: NoiseAnalysis | undefined,
   values: FilterValues,
   log: LogFacts | undefined,
   choices: NoiseChoices,
 ): void {
-  if (!log || !analysis?.usable || !analysis.exportable)
-    throw new Error("当前分析缺少完整建议或主控容量信息。")
+  if (!log || !analysis?.usable || !analysis.exportable) throw new Error(INCOMPLETE)
   const edited = [...values].map(([id, value]) => ({ id, value, reason: "" }))
   for (const { id, error } of checkRecommendations(edited, log))
     if (error) throw new Error(error.startsWith(`${id}：`) ? error : `${id}：${error}`)
