@@ -27,6 +27,7 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
 {
   readonly #listeners = new ListenerSet<void>()
   readonly #sessionListeners = new ListenerSet<void>()
+  readonly #lossListeners = new ListenerSet<void>()
   readonly #turns = new Turns()
   readonly #freshState: State
   #state: State
@@ -55,6 +56,12 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
 
   /** Tells a screen that what it has asked, or the user has typed, was meant for a vehicle that is gone. */
   readonly onNewSession = (listener: () => void): (() => void) => this.#sessionListeners.add(listener)
+
+  /**
+   * Tells an open question that its vehicle is gone or has fallen silent: whoever answers next may be another. What the
+   * user has typed outlives a mere silence, so screens forget it in `onNewSession`.
+   */
+  readonly onVehicleLost = (listener: () => void): (() => void) => this.#lossListeners.add(listener)
 
   readonly getSnapshot = (): Snapshot => {
     this.#latest ??= this.vehicle
@@ -173,6 +180,7 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     this.#turns.begin()
     this.#session++
     this.#sessionListeners.tell()
+    this.#lossListeners.tell()
   }
 
   /** Throws the guard's text unless it passes now. */
@@ -199,7 +207,10 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     this.#heard = vehicle
     const end = before && endOfTurn(before, vehicle)
     if (end) this.#endTurnFor(end)
-    if (isLinkUp(before) && !isLinkUp(vehicle)) this.onLinkDown()
+    if (isLinkUp(before) && !isLinkUp(vehicle)) {
+      this.#lossListeners.tell()
+      this.onLinkDown()
+    }
     this.#latest = vehicle
     this.observe(vehicle)
     if (this.#listeners.size === 0) return

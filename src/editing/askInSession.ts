@@ -1,23 +1,36 @@
 // A question about one vehicle must never be answered for another.
+import type { ConfirmOptions } from "../contracts/pages"
 import { dialogs } from "../ui/dialogs"
 import type { Screen } from "../ui/kit"
 
-type Sessions = { readonly onNewSession: (listener: () => void) => () => void }
+type Followed = { readonly onVehicleLost: (listener: () => void) => () => void }
 
-/** Hands the dialog a signal that takes it back when the screen is left, the link ends or the vehicle restarts. */
+/**
+ * Hands the dialog a signal that takes it back when the screen is left, the link ends, or the vehicle restarts or falls
+ * silent.
+ */
 export async function askInSession<Answer>(
-  controller: Sessions,
+  controller: Followed,
   screen: Pick<Screen, "left">,
   ask: (signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer> {
-  const ended = new AbortController()
-  const stopWatching = controller.onNewSession(() => ended.abort())
+  const lost = new AbortController()
+  const stopWatching = controller.onVehicleLost(() => lost.abort())
   try {
-    return await ask(AbortSignal.any([screen.left(), ended.signal]))
+    return await ask(AbortSignal.any([screen.left(), lost.signal]))
   } finally {
     stopWatching()
   }
 }
+
+/** `screen.ask` for whatever would change the vehicle. */
+export const confirmInSession = (
+  controller: Followed,
+  screen: Pick<Screen, "left">,
+  question: string,
+  options: ConfirmOptions = {},
+): Promise<boolean> =>
+  askInSession(controller, screen, signal => dialogs.confirm(question, { ...options, signal }))
 
 export type PlanQuestion = {
   readonly title: string
@@ -28,14 +41,13 @@ export type PlanQuestion = {
 
 /** Asks whether to write. A yes counts only for the plan that was shown: for another it fails. */
 export async function confirmPlan(
-  controller: Sessions,
+  controller: Followed,
   screen: Pick<Screen, "left">,
   { title, lines, planNow }: PlanQuestion,
 ): Promise<boolean> {
   const shown = JSON.stringify(planNow())
-  const confirmed = await askInSession(controller, screen, signal =>
-    dialogs.confirm(lines.join("\n"), { title, confirmLabel: "写入飞控", signal }),
-  )
+  const options = { title, confirmLabel: "写入飞控" }
+  const confirmed = await confirmInSession(controller, screen, lines.join("\n"), options)
   if (confirmed && JSON.stringify(planNow()) !== shown) throw new Error("配置或连接已变化，请重新确认。")
   return confirmed
 }

@@ -143,6 +143,19 @@ test("telemetry that a screen doesn't show neither wakes it nor makes a new snap
   expect(winch.getSnapshot().blocked).toBe("armed")
 })
 
+test.each<[string, (scene: Scene) => unknown, string]>([
+  ["the vehicle falls silent", ({ vehicle }) => (vehicle.silent = true), "lost"],
+  ["it restarts", ({ vehicle }) => vehicle.reboot(500), "lost new session"],
+])("an open question is void as soon as %s", async (_name, happen, expected) => {
+  const scene = await meet()
+  const heard: string[] = []
+  scene.winch.onVehicleLost(() => heard.push("lost"))
+  scene.winch.onNewSession(() => heard.push("new session"))
+  await happen(scene)
+  await scene.clock.passAsync(6000)
+  expect(heard.sort().join(" ")).toBe(expected)
+})
+
 test("the link waits for last words, but not for ever", async () => {
   const { winch, clock, runtime } = await meet()
   winch.farewell = new Promise(() => {})

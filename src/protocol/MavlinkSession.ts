@@ -38,6 +38,9 @@ const gcsHeartbeat: MavlinkMessage = {
 
 export type FrameHook = (frame: Uint8Array, timeMs: number) => void
 
+/** Why a message must not leave now, if anything speaks against it. */
+export type SendingGuard = (message: MavlinkMessage) => string | undefined
+
 export type MavlinkSessionOptions = {
   /** Each received frame as a recording may hold it: unsigned, and never the signing key. */
   readonly onInboundFrame?: FrameHook
@@ -74,6 +77,7 @@ export class MavlinkSession {
   readonly #headers = new RecordingFrameFilter()
   #transportSubscriptions: readonly (() => void)[] = []
   #heartbeatTimer: Cancellable | undefined
+  #refuse: SendingGuard = () => undefined
   #sequence = 0
 
   constructor(
@@ -125,6 +129,11 @@ export class MavlinkSession {
     return this.#transport.disconnect()
   }
 
+  /** Asked before each message, whoever sends it. What is refused fails with the guard's words. */
+  guardSending(refuse: SendingGuard): void {
+    this.#refuse = refuse
+  }
+
   /** Done when the link has taken the bytes. Messages leave in the order of the calls. */
   async send(message: MavlinkMessage, as: MavlinkSendOptions = {}): Promise<void> {
     await this.#transport.send(this.#frame(message, as))
@@ -139,6 +148,8 @@ export class MavlinkSession {
 
   /** Numbers the message, and tells all who want to know what is sent. */
   #frame(message: MavlinkMessage, as: MavlinkSendOptions): Uint8Array {
+    const refusal = this.#refuse(message)
+    if (refusal !== undefined) throw new Error(refusal)
     const envelope = {
       header: {
         systemId: as.systemId ?? this.#gcsIdentity.systemId,

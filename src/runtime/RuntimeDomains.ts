@@ -25,6 +25,7 @@ import { CommandDomain } from "./commands/CommandDomain"
 import { ScriptingDomain } from "./commands/ScriptingDomain"
 import { VehicleRestarted } from "./commands/VehicleRestarted"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
+import { HELD_IN_DOUBT, isHeldInDoubt } from "./connection/heldInDoubt"
 import type { VehicleChange } from "./connection/VehicleWatch"
 import { createFirmwareDomain } from "./FirmwareDomain"
 import { LogDownload } from "./logs/LogDownload"
@@ -253,6 +254,12 @@ export class RuntimeDomains {
       awaitingVehicle: () => this.parameters.awaitingVehicle(),
       ensurePreArmRefresh: () => this.telemetry.ensurePreArmRefresh(),
       requestCanNodeInfoBroadcastOnConnect: () => this.canDiscovery.requestCanNodeInfoBroadcastOnConnect(),
+    })
+    session.guardSending(message => {
+      if (!this.connection.isVehicleInDoubt()) return undefined
+      // It can be what makes a silent vehicle heard again. The user has been told that nobody knows which one it is.
+      if (message.type === "SETUP_SIGNING" && this.connection.isVehicleUnverified()) return undefined
+      return isHeldInDoubt(message, vehicle()?.vehicle) ? HELD_IN_DOUBT : undefined
     })
   }
 

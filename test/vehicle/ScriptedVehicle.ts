@@ -47,6 +47,8 @@ export type VehicleOptions = RadioOptions & {
   /** Whole paths, "@SYS/uarts.txt" or "/APM/scripts/hello.lua". The packed parameter file is always there. */
   readonly files?: Readonly<Record<string, string | Uint8Array>>
   readonly logs?: readonly VehicleLog[]
+  /** Its time since boot at the start. */
+  readonly upMs?: number
 }
 
 /** What tells one vehicle from another. */
@@ -97,7 +99,7 @@ export class ScriptedVehicle extends Radio {
     )
     this.logs = options.logs ?? []
     // It has been on for a while, so that even a restart in a test's first second shows in its time.
-    this.#bootedMs = this.clock.nowUnixMs() - 60_000
+    this.#bootedMs = this.clock.nowUnixMs() - (options.upMs ?? 60_000)
     this.stream = streamer(this)
     this.#answers = serveCommands(this)
     serveParameters(this)
@@ -162,21 +164,21 @@ export class ScriptedVehicle extends Radio {
   }
 
   /** Falls silent, forgets what it was asked to stream, and comes back disarmed, its time since boot begun anew. */
-  reboot(downMs = 3000): void {
+  reboot(downMs = 3000, upMs = BOOT_MS): void {
     this.silent = true
     this.armed = false
     for (const forget of this.#rebootListeners) forget()
     this.later(() => {
       this.silent = false
-      this.#bootedMs = this.clock.nowUnixMs() - BOOT_MS
+      this.#bootedMs = this.clock.nowUnixMs() - upMs
       this.beat()
     }, downMs)
   }
 
-  /** It is switched off, and another one comes up behind the same link. What isn't named stays as it was. */
-  exchange(other: Make, downMs = 3000): void {
+  /** Another one speaks on the same link from then on. What isn't named stays as it was. */
+  exchange(other: Make, downMs = 3000, upMs = BOOT_MS): void {
     this.#become(other)
-    this.reboot(downMs)
+    this.reboot(downMs, upMs)
   }
 
   #become({ type, version, uid, parameters, switches }: Make): void {

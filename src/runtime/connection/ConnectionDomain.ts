@@ -71,7 +71,11 @@ export class ConnectionDomain {
   constructor(host: ConnectionDomainHost) {
     this.#host = host
     this.#vehicleWaits = new Waits(host.scheduler)
-    this.#watch = new VehicleWatch({ ...host, ask: message => this.#askFor(MAVLINK_MESSAGE_IDS[message]) })
+    this.#watch = new VehicleWatch({
+      ...host,
+      ask: message => this.#askFor(MAVLINK_MESSAGE_IDS[message]),
+      countRefusedFrames: () => host.protocol.getSignatureRejectionCount(),
+    })
     this.#connection = host.protocol.getTransportStatus()
   }
 
@@ -122,6 +126,10 @@ export class ConnectionDomain {
 
   isVehicleInDoubt(): boolean {
     return this.#watch.isInDoubt
+  }
+
+  isVehicleUnverified(): boolean {
+    return this.#watch.isUnverified
   }
 
   getUnsupportedAutopilot(): UnsupportedAutopilot | undefined {

@@ -3,6 +3,9 @@ import { beforeAll, expect, test } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+import { MAV_CMD } from "../../protocol/enumerations"
+import type { ArduPilotRuntime } from "../ArduPilotRuntime"
+import { HELD_IN_DOUBT } from "./heldInDoubt"
 
 beforeAll(loadWorkbookFromDisk)
 
@@ -16,12 +19,15 @@ const swapBoard = (vehicle: ScriptedVehicle, change: () => void) => {
 test.each<[string, (vehicle: ScriptedVehicle) => void]>([
   ["a restart too short for a gap, which ends all streams", vehicle => vehicle.reboot(700)],
   ["a long restart", vehicle => vehicle.reboot(6000)],
+  ["a restart in a gap, up again for longer than before", vehicle => vehicle.reboot(9000, 8000)],
+  ["another board that has been on for longer", vehicle => vehicle.exchange({ uid: 50 }, 2000, 90_000)],
+  ["another board, switched on at the same time", vehicle => vehicle.exchange({ uid: 50 }, 2000, 7000)],
   ["another kind of vehicle", vehicle => vehicle.exchange({ type: 1, uid: 50 })],
   ["another kind without any gap", vehicle => (vehicle.type = 10)],
   ["another board", vehicle => swapBoard(vehicle, () => (vehicle.uid = 50))],
   ["other firmware", vehicle => swapBoard(vehicle, () => (vehicle.version = [4, 6, 3, 255]))],
 ])("reads board and table anew after %s", async (_name, happen) => {
-  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { OLD: 1, KEPT: 2 } })
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { OLD: 1, KEPT: 2 }, upMs: 3000 })
   const firstOfRevision = new Map<number, unknown>()
   runtime.subscribe(({ vehicleRevision, parameters }) => {
     if (!firstOfRevision.has(vehicleRevision)) firstOfRevision.set(vehicleRevision, parameters.length)
@@ -29,7 +35,7 @@ test.each<[string, (vehicle: ScriptedVehicle) => void]>([
   vehicle.parameters.delete("OLD")
   vehicle.setParameter("KEPT", 3)
   happen(vehicle)
-  await clock.passAsync(10_000)
+  await clock.passAsync(12_000)
   expect(Object.fromEntries(firstOfRevision)).toEqual({ 0: 2, 1: 0 })
   const { parameters, hardware, liveVerification } = runtime.getSnapshot()
   expect(parameters).toMatchObject([{ id: "KEPT", value: 3 }])
@@ -62,6 +68,57 @@ test("a dropout reads nothing anew, and nothing is written until the board has s
   expect(silences).toEqual([false, true, false])
   expect(runtime.getSnapshot().vehicleRevision).toBe(0)
   expect(vehicle.heard("PARAM_REQUEST_LIST")).toHaveLength(1)
+})
+
+// Every way to a vehicle, asked for while nobody knows which one listens.
+const CHANGES: Readonly<Record<string, (runtime: ArduPilotRuntime) => Promise<unknown>>> = {
+  "a command": runtime => runtime.reboot(),
+  "a factory reset": runtime => runtime.resetParametersToDefaults(),
+  "a motor test": runtime => runtime.sendCommand(MAV_CMD.DO_MOTOR_TEST, [1, 0, 5, 1, 1, 0, 0]),
+  "a file's end": runtime => runtime.deleteRemotePath("/APM/scripts/a.lua", "file"),
+  "the logs' end": runtime => runtime.eraseOnboardLogs(),
+  "a signing key": runtime => runtime.sendSigningSetup(new Uint8Array(32).fill(7)),
+  "a mission": runtime =>
+    runtime.sendFlightPlanner({
+      ...{ type: "MISSION_COUNT", target_system: 1, target_component: 1, count: 1, mission_type: 0 },
+    }),
+  corrections: runtime =>
+    runtime.sendPositioning({ type: "GPS_RTCM_DATA", flags: 0, len: 1, data: new Uint8Array(180) }),
+}
+
+test.each([
+  ["while it is silent", true],
+  ["until who answers has named its board", false],
+])("%s, nothing is sent that could change a vehicle, but its motor can be stopped", async (_name, silent) => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  vehicle.whenSaying("AUTOPILOT_VERSION", { lose: true })
+  vehicle.silent = true
+  await clock.passAsync(6000)
+  vehicle.silent = silent
+  await clock.passAsync(1500)
+  const sent: string[] = []
+  runtime.onSentMessage(({ message }) =>
+    sent.push("command" in message ? `command ${message.command}` : message.type),
+  )
+  const ends = Object.entries(CHANGES).map(async ([name, change]) => [
+    name,
+    await change(runtime).catch(String),
+  ])
+  await runtime.sendCommand(MAV_CMD.DO_MOTOR_TEST, [1, 0, 0, 0, 1, 0, 0])
+  expect(Object.fromEntries(await Promise.all(ends))).toEqual(
+    Object.fromEntries(Object.keys(CHANGES).map(name => [name, `Error: ${HELD_IN_DOUBT}`])),
+  )
+  expect(sent).toEqual([`command ${MAV_CMD.DO_MOTOR_TEST}`])
+})
+
+test("a key can be sent to a vehicle that only looks silent because it doesn't sign", async () => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  const key = runtime.configureSigningFromPassphrase("secret", { requireSigned: true })
+  await clock.passAsync(6000)
+  expect(runtime.getSnapshot().vehicleSilent).toBe(true)
+  await expect(runtime.reboot()).rejects.toThrow(HELD_IN_DOUBT)
+  await runtime.sendSigningSetup(key)
+  expect(vehicle.heard("SETUP_SIGNING")).toHaveLength(2)
 })
 
 test("log data counts as a heartbeat, and a late message is no restart", async () => {

@@ -13,23 +13,35 @@ export const HEARTBEAT_GAP_MS = 4000
 const SILENT_AFTER_MS = 5000
 /** Messages overtake each other by less. */
 const UPTIME_TOLERANCE_MS = 1000
+/** Messages that a link has held back for a while arrive late by as much. */
+const RESTART_LAG_MS = 2000
 /** Several streams carry the time, many times a second. A restart ends them all, and can be too short for a gap. */
-const UPTIME_OVERDUE_MS = 1500
+const OVERDUE_MS = 1500
 
 export type VehicleWatchHost = {
   readonly scheduler: Scheduler
   readonly getBoard: () => HardwareBoard | undefined
   /** Asks the vehicle to say this message once. */
   readonly ask: (message: "ATTITUDE" | "AUTOPILOT_VERSION") => void
+  /** How many frames were refused so far for their signature. */
+  readonly countRefusedFrames: () => number
   /** `isSilent` has changed. */
   readonly emit: () => void
+}
+
+type Uptime = {
+  readonly ms: number
+  readonly heardAtMs: number
+  /** By our clock, as the message tells that was under way for the shortest time. */
+  readonly bootedAtMs: number
 }
 
 export class VehicleWatch {
   readonly #host: VehicleWatchHost
   #kind: VehicleKind | undefined
-  #uptime: { readonly ms: number; readonly heardAtMs: number } | undefined
+  #uptime: Uptime | undefined
   #aliveAtMs: number | undefined
+  #refusedWhenAlive = 0
   #silenceTimer: Cancellable | undefined
   #isSilent = false
   #awaitsBoard = false
@@ -47,14 +59,21 @@ export class VehicleWatch {
     return this.#isSilent || this.#awaitsBoard
   }
 
+  /** Silent only because what comes in doesn't carry the signature that we want. */
+  get isUnverified(): boolean {
+    return this.#isSilent && this.#host.countRefusedFrames() > this.#refusedWhenAlive
+  }
+
   hearHeartbeat(kind: VehicleKind): VehicleChange | undefined {
     const known = this.#kind
     this.#kind = kind
+    const nowMs = this.#host.scheduler.nowUnixMs()
+    const wasQuiet = nowMs - (this.#aliveAtMs ?? nowMs) > OVERDUE_MS
     this.#noteAlive()
     if (known !== undefined && known !== kind) return this.#forget("exchanged")
-    const nowMs = this.#host.scheduler.nowUnixMs()
-    if (this.#uptime && nowMs - this.#uptime.heardAtMs > UPTIME_OVERDUE_MS) this.#host.ask("ATTITUDE")
-    if (this.#awaitsBoard) this.#host.ask("AUTOPILOT_VERSION")
+    if (this.#uptime && nowMs - this.#uptime.heardAtMs > OVERDUE_MS) this.#host.ask("ATTITUDE")
+    // Two vehicles that were switched on together differ in nothing else.
+    if (this.#awaitsBoard || wasQuiet) this.#host.ask("AUTOPILOT_VERSION")
     return undefined
   }
 
@@ -90,14 +109,26 @@ export class VehicleWatch {
   #hearUptime(ms: number): VehicleChange | undefined {
     // Nothing is sent in the first millisecond: a zero is a time that was left out.
     if (ms === 0) return undefined
-    const wentBack = this.#uptime !== undefined && this.#uptime.ms - ms > UPTIME_TOLERANCE_MS
-    const change = wentBack ? this.#forget("restarted") : undefined
-    this.#uptime = { ms, heardAtMs: this.#host.scheduler.nowUnixMs() }
+    const nowMs = this.#host.scheduler.nowUnixMs()
+    const known = this.#uptime
+    const bootedAtMs = nowMs - ms
+    const change = known && hasRestarted(known, ms, nowMs) ? this.#forget("restarted") : undefined
+    const isOlder = !change && known !== undefined && known.bootedAtMs - bootedAtMs > UPTIME_TOLERANCE_MS
+    if (isOlder && this.#host.getBoard()) {
+      this.#awaitsBoard = true
+      this.#host.ask("AUTOPILOT_VERSION")
+    }
+    const sameBoot = change || isOlder ? undefined : known
+    this.#uptime = {
+      ms,
+      heardAtMs: nowMs,
+      bootedAtMs: Math.min(bootedAtMs, sameBoot?.bootedAtMs ?? bootedAtMs),
+    }
     return change
   }
 
   #hearBoard(board: HardwareBoard): VehicleChange | undefined {
-    const known = this.#awaitsBoard ? this.#host.getBoard() : undefined
+    const known = this.#host.getBoard()
     this.#awaitsBoard = false
     if (!known) return undefined
     const isSame =
@@ -119,6 +150,7 @@ export class VehicleWatch {
     if (nowMs - (this.#aliveAtMs ?? nowMs) > HEARTBEAT_GAP_MS && this.#host.getBoard())
       this.#awaitsBoard = true
     this.#aliveAtMs = nowMs
+    this.#refusedWhenAlive = this.#host.countRefusedFrames()
     if (!this.#silenceTimer) this.#watchSilence(SILENT_AFTER_MS)
     this.#setSilent(false)
   }
@@ -139,4 +171,10 @@ export class VehicleWatch {
     this.#isSilent = isSilent
     this.#host.emit()
   }
+}
+
+/** Its time went back; or, after a gap, it is so short that the vehicle must have started meanwhile. */
+function hasRestarted({ ms: lastMs, heardAtMs, bootedAtMs }: Uptime, ms: number, nowMs: number): boolean {
+  if (lastMs - ms > UPTIME_TOLERANCE_MS) return true
+  return ms < nowMs - heardAtMs && nowMs - ms - bootedAtMs > RESTART_LAG_MS
 }

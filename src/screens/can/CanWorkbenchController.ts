@@ -281,7 +281,7 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
 
   async #ask(question: CanRangeConfirmation): Promise<boolean> {
     const stale = new AbortController()
-    const stopWatching = this.onNewSession(() => stale.abort())
+    const stopWatching = this.onVehicleLost(() => stale.abort())
     return this.#confirmRange(question, stale.signal).finally(stopWatching)
   }
 

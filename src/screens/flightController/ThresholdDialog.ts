@@ -34,7 +34,7 @@ export class ThresholdDialog {
       return { threshold, seen, text: shortestValueText(seen), status: "", hasFailed: false }
     })
     const stopWatching = [
-      settings.onNewSession(() => this.close()),
+      settings.onVehicleLost(() => this.close()),
       settings.subscribe(() => settings.getSnapshot().blocked && this.close()),
     ]
     this.#modal = openModal({

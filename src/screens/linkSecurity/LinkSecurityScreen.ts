@@ -23,11 +23,13 @@ const QUESTIONS = {
   send: "将当前本地密钥发送给已连接飞控，替换其原有签名密钥。其他地面站也需使用相同密钥。密钥以明文传输，仅可通过可信直连链路配置。",
   clear: "清除飞控签名会取消相应链路的签名保护，并关闭本地签名。此请求没有 ACK，发送后需重新连接核实。",
 } as const
+const UNIDENTIFIED = "当前收不到可验证的飞控消息，无法确认链路另一端是哪一架飞控。请先核对所连飞控。"
 
 export function createLinkSecurityScreen(security: Security): PageView {
   const provision = async (clear: boolean) => {
-    if (await confirm(security, screen, clear ? QUESTIONS.clear : QUESTIONS.send, true))
-      await security.provision(clear, true)
+    const question = clear ? QUESTIONS.clear : QUESTIONS.send
+    const warning = security.getSnapshot().silent ? UNIDENTIFIED : ""
+    if (await confirm(security, screen, warning + question, true)) await security.provision(clear, true)
   }
   const screen: Screen = createScreen({
     follow: [whenChanged(security, apartFromCounters)],

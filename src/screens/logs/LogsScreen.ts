@@ -1,6 +1,7 @@
 // The logs screen. While it is shown and nothing else runs, it keeps the list of the vehicle's logs fresh.
 import "./logs.css"
 import type { PageView } from "../../contracts/pages"
+import { confirmInSession } from "../../editing/askInSession"
 import type { TlogRecorder } from "../../runtime/TlogRecorder"
 import { createScreen, readParameterControl, type Screen } from "../../ui/kit"
 import type { LogRecordingController } from "./LogRecordingController"
@@ -85,7 +86,8 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
 async function askAndErase(logs: LogRecordingController, screen: Screen): Promise<void> {
   const { session } = logs.getSnapshot()
   const question = "这将永久删除飞控存储器中的全部机载日志，无法恢复。请先下载需要保留的日志。"
-  if (!(await screen.ask(question, { title: "擦除全部日志", confirmLabel: "确认擦除" }))) return
+  const options = { title: "擦除全部日志", confirmLabel: "确认擦除" }
+  if (!(await confirmInSession(logs, screen, question, options))) return
   if (session !== logs.getSnapshot().session) throw new Error("连接已变化，请重新确认。")
   await logs.erase(true)
 }

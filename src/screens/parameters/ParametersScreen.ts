@@ -1,6 +1,7 @@
 // The parameter table as a screen: which control does what.
 import "./parameters.css"
 import type { PageView } from "../../contracts/pages"
+import { confirmInSession } from "../../editing/askInSession"
 import { changeText, createScreen, type Screen, type ScreenEvents, takeChosenFile } from "../../ui/kit"
 import { ImportDialog } from "./importDialog"
 import type { ParameterTableModel } from "./ParameterTableModel"
@@ -119,6 +120,6 @@ async function applyDrafts(model: ParameterTableModel, screen: Screen): Promise<
     ...rows.map(row => `${row.id}: ${changeText(row)}`),
     ...(rebootRequired ? ["部分参数需断电重启生效。"] : []),
   ].join("\n")
-  if (await screen.ask(question, { title: "统一写入参数", confirmLabel: "写入并回读" }))
-    await model.apply(token)
+  const options = { title: "统一写入参数", confirmLabel: "写入并回读" }
+  if (await confirmInSession(model, screen, question, options)) await model.apply(token)
 }

@@ -1,6 +1,7 @@
 // The serial ports as a screen. A choice is written at the moment of choosing, without a question.
 import "./ports.css"
 import type { PageView } from "../../contracts/pages"
+import { askInSession } from "../../editing/askInSession"
 import {
   blockedLine,
   button,
@@ -53,9 +54,9 @@ export function createPortsScreen(
         return ports.setAndApply(id, value)
       },
       "click [data-custom-baud]": ({ dataset }) =>
-        editCustomBaud(ports, Number(dataset.customBaud), screen.left()),
+        askInSession(ports, screen, signal => editCustomBaud(ports, Number(dataset.customBaud), signal)),
       "click [data-port-options]": ({ dataset }) =>
-        editPortOptions(ports, Number(dataset.portOptions), screen.left()),
+        askInSession(ports, screen, signal => editPortOptions(ports, Number(dataset.portOptions), signal)),
       "click #ports-reboot": () => ports.reboot(),
       "click #ports-filter": () => {
         enabledOnly = !enabledOnly

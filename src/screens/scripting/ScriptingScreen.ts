@@ -3,6 +3,7 @@
 import "./scripting.css"
 import { errorText } from "../../basics/errorText"
 import type { PageView } from "../../contracts/pages"
+import { confirmInSession } from "../../editing/askInSession"
 import { createScreen, type EventElement, type Screen, type ScreenEvents, takeChosenFile } from "../../ui/kit"
 import { ScriptEditorDialog } from "./ScriptEditorDialog"
 import type { ScriptingController } from "./ScriptingController"
@@ -128,7 +129,7 @@ class ScriptingPage {
 
   async #confirm(question: string, title: string, confirmLabel: string): Promise<boolean> {
     const checkToken = this.#takeToken()
-    if (!(await this.screen.ask(question, { title, confirmLabel }))) return false
+    if (!(await confirmInSession(this.#scripts, this.screen, question, { title, confirmLabel }))) return false
     checkToken()
     return true
   }

@@ -80,7 +80,10 @@ export class NoisePanel {
   mount(): void {
     let told = ""
     this.#stopFollowing ??= this.#frame.vehicle?.tuning.subscribe(() => {
-      const state = JSON.stringify(this.#writeState())
+      const now = this.#writeState()
+      // A yes must not reach whoever answers after the vehicle has fallen silent.
+      if (!now?.ready) this.#dialog?.close()
+      const state = JSON.stringify(now)
       if (state !== told) this.#frame.redraw()
       told = state
     })

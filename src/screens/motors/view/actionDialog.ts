@@ -1,4 +1,5 @@
-// A question whose "yes" takes time. The dialog stays until the action has ended, and keeps its failure in sight.
+// A question whose "yes" takes time. The dialog stays until the action has ended, and keeps its failure in sight, also
+// when the question itself is void by then.
 import { errorText } from "../../../basics/errorText"
 import { button, type Content, corvanePatchHTML, html, openModal } from "../../../ui/kit"
 
@@ -12,7 +13,7 @@ export type ActionDialog = {
   readonly action?: () => unknown
 }
 
-/** True when the action has succeeded. The signal takes the dialog back. */
+/** True when the action has succeeded. The signal takes the question back. */
 export function openActionDialog(
   dialog: ActionDialog,
   source: { readonly subscribe: (listener: () => void) => () => void },
@@ -20,11 +21,11 @@ export function openActionDialog(
 ): Promise<boolean> {
   if (signal.aborted) return Promise.resolve(false)
   return new Promise(resolve => {
-    let phase: "asking" | "acting" | "done" = "asking"
+    let phase: "asking" | "acting" | "done" | "void" = "asking"
     let error = ""
     const body = () => html`${dialog.body()}<p class="form-error" role="alert">${error}</p>`
     const foot = () => html`
-      ${button("取消", { id: "motor-dialog-cancel", disabled: phase !== "asking" })}
+      ${button("取消", { id: "motor-dialog-cancel", disabled: phase === "acting" })}
       ${button(dialog.confirmLabel, { id: "motor-dialog-confirm", look: "primary", disabled: phase !== "asking" })}`
     const draw = () => {
       for (const part of element.querySelectorAll(".modal-body")) corvanePatchHTML(part, body())
@@ -39,34 +40,35 @@ export function openActionDialog(
         phase = "done"
         close()
       } catch (failure) {
-        phase = "asking"
+        phase = signal.aborted ? "void" : "asking"
         error = errorText(failure, "操作失败。")
         draw()
       }
     }
 
+    const withdraw = () => phase === "asking" && close()
     const stopFollowing = source.subscribe(draw)
     const { element, close } = openModal({
       title: dialog.title,
       className: "motor-dialog",
       body: body(),
       foot: foot(),
-      onEscape: () => phase === "asking" && close(),
+      onEscape: () => phase !== "acting" && close(),
       onClosed: () => {
         stopFollowing()
-        signal.removeEventListener("abort", close)
+        signal.removeEventListener("abort", withdraw)
         resolve(phase === "done")
       },
     })
-    signal.addEventListener("abort", close)
+    signal.addEventListener("abort", withdraw)
     element.addEventListener("input", ({ target }) => {
       const isField = target instanceof HTMLInputElement || target instanceof HTMLSelectElement
       if (isField && target.name) dialog.onInput?.(target.name, target.value)
     })
     element.addEventListener("click", ({ target }) => {
-      if (phase !== "asking" || !(target instanceof Element)) return
-      if (target.closest("#motor-dialog-cancel")) close()
-      if (target.closest("#motor-dialog-confirm")) void confirm()
+      if (!(target instanceof Element)) return
+      if (target.closest("#motor-dialog-cancel") && phase !== "acting") close()
+      if (target.closest("#motor-dialog-confirm") && phase === "asking") void confirm()
     })
   })
 }
