@@ -90,6 +90,21 @@ test.each<[string, (bench: Bench) => void, string]>([
   expect(bench.controller.getSnapshot().error).toContain(`已确认 1 / 2 项；${reason}`)
 })
 
+test.each<[string, object, number, boolean]>([
+  ["high", {}, 2000, true],
+  ["low", {}, 1000, false],
+  ["high, reversed without the option that allows it", { RC7_REVERSED: 1 }, 2000, true],
+  ["low, and reversed", { RC_OPTIONS: 128, RC7_REVERSED: 1 }, 1000, true],
+  ["high, and reversed", { RC_OPTIONS: 128, RC7_REVERSED: 1 }, 2000, false],
+])(
+  "an arming switch that stands %s is shown as the vehicle reads it",
+  async (_name, options, pwm, armHigh) => {
+    const { controller, hold } = await meet({ RC7_OPTION: 153, ...options })
+    await hold({ 7: pwm })
+    expect(controller.getSnapshot()).toMatchObject({ armPwm: pwm, armHigh })
+  },
+)
+
 test("an armed copter keeps its modes", async () => {
   const { controller, vehicle, clock } = await meet()
   vehicle.armed = true

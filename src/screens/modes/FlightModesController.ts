@@ -16,7 +16,13 @@ import {
 import { isInputFresh, isReceiverLost, validPwm, watchFreshness } from "../../editing/receiverInput"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable, parameterValue } from "../../editing/vehicleFacts"
-import { channelsToCheck, liveChannels, requireArmLow } from "./armSwitchCheck"
+import {
+  channelsToCheck,
+  isSwitchHigh,
+  isSwitchReversed,
+  liveChannels,
+  requireArmLow,
+} from "./armSwitchCheck"
 import { FUNCTION_CHANNELS, functionId } from "./flightModeReference"
 import {
   armChannels,
@@ -42,11 +48,13 @@ export type FlightModesSnapshot = Omit<FlightModeSettings, "rows"> &
     /** Of the mode switch, from 1 to 6. */
     readonly position: number | undefined
     readonly armPwm: number | undefined
+    /** Nothing while it is not known how the vehicle reads the arming switch. */
+    readonly armReversed: boolean | undefined
     readonly armHigh: boolean
     readonly rows: readonly FlightModeChannelRow[]
   }
 
-const { ARM_SWITCH_OPTION_VALUE, ARM_SWITCH_AIRMODE_OPTION_VALUE, isArmSwitchInArmPosition } = armSwitchTools
+const { ARM_SWITCH_OPTION_VALUE, ARM_SWITCH_AIRMODE_OPTION_VALUE } = armSwitchTools
 
 const READY: Guard = [
   [isLinkUp, "请先连接飞控。"],
@@ -124,6 +132,7 @@ export class FlightModesController extends EditingController<EditingState, Fligh
     const channels = liveChannels(vehicle, this.#scheduler.nowUnixMs())
     const channelPwm = validPwm(channels, settings.channel.value)
     const armPwm = validPwm(channels, settings.armChannel)
+    const armReversed = isSwitchReversed(settings.armChannel, vehicle)
     return {
       ...this.state,
       ...settings,
@@ -135,7 +144,8 @@ export class FlightModesController extends EditingController<EditingState, Fligh
       channelPwm,
       position: flightModeSlotForPwm(channelPwm),
       armPwm,
-      armHigh: isArmSwitchInArmPosition(armPwm),
+      armReversed,
+      armHigh: isSwitchHigh(armPwm, armReversed),
       rows: settings.rows.map(row => ({ ...row, pwm: validPwm(channels, row.number) })),
     }
   }

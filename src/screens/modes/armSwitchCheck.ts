@@ -1,10 +1,10 @@
-// A channel that becomes an arming switch acts on its position at once. So none is added or removed unless the
-// switch is seen low, now, by a vehicle that hears its transmitter.
+// On which side an arming switch stands, as the vehicle reads it. A channel that becomes one acts on its position at
+// once. So none is added or removed unless the switch is seen low, now, by a vehicle that hears its transmitter.
 import { hasBit } from "../../basics/bits"
 import type { PwmList, RuntimeSnapshot } from "../../contracts/vehicle"
 import { freshChannels, isReceiverLost } from "../../editing/receiverInput"
 import { parameterValue } from "../../editing/vehicleFacts"
-import { ARM_SWITCH_FUNCTIONS } from "./library/armSwitch"
+import { ARM_SWITCH_FUNCTIONS, isArmSwitchInArmPosition } from "./library/armSwitch"
 
 /** Arms too, though the screen doesn't count it as the arming switch. */
 const ARM_OR_EMERGENCY_STOP = 165
@@ -42,6 +42,8 @@ export function requireArmLow(channels: readonly number[], vehicle: RuntimeSnaps
     if (!(pwm > 800 && pwm < 2200))
       throw new Error(`CH ${channel} 遥控输入缺失、无效或已过期，无法确认低位，拒绝修改解锁开关。`)
     const isReversed = isSwitchReversed(channel, vehicle)
+    if (isReversed === undefined)
+      throw new Error(`CH ${channel} 开关反向配置未同步，无法确认低位，拒绝修改解锁开关。`)
     if (isReversed ? pwm > HIGH_ABOVE_US : pwm < LOW_BELOW_US) continue
     const low = isReversed ? "（已启用反向，PWM > 1800 μs）" : "（PWM < 1200 μs）"
     throw new Error(
@@ -50,12 +52,14 @@ export function requireArmLow(channels: readonly number[], vehicle: RuntimeSnaps
   }
 }
 
-function isSwitchReversed(channel: number, vehicle: RuntimeSnapshot): boolean {
+/** Nothing while the settings that decide it are not known. */
+export function isSwitchReversed(channel: number, vehicle: RuntimeSnapshot | undefined): boolean | undefined {
   const options = parameterValue(vehicle, "RC_OPTIONS") ?? Number.NaN
-  const reversed = hasBit(options, SWITCHES_MAY_REVERSE_BIT)
-    ? parameterValue(vehicle, `RC${channel}_REVERSED`)
-    : 0
-  if (!Number.isInteger(options) || (reversed !== 0 && reversed !== 1))
-    throw new Error(`CH ${channel} 开关反向配置未同步，无法确认低位，拒绝修改解锁开关。`)
-  return reversed === 1
+  if (!Number.isInteger(options)) return undefined
+  if (!hasBit(options, SWITCHES_MAY_REVERSE_BIT)) return false
+  const reversed = parameterValue(vehicle, `RC${channel}_REVERSED`)
+  return reversed === 0 || reversed === 1 ? reversed === 1 : undefined
 }
+
+export const isSwitchHigh = (pwm: number | undefined, isReversed: boolean | undefined): boolean =>
+  isReversed ? pwm !== undefined && pwm < LOW_BELOW_US : isArmSwitchInArmPosition(pwm)

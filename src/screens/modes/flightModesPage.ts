@@ -113,11 +113,17 @@ function armingCard(page: Page): Markup {
 const channelNames = (channels: readonly number[]): string =>
   channels.map(channel => `CH ${channel}`).join("、")
 
-function armingState({ armChannel, armChannels, armPwm, armHigh }: FlightModesSnapshot): Content {
+function armingState(modes: FlightModesSnapshot): Content {
+  const { armChannel, armChannels, armHigh } = modes
   if (armChannels.length > 1) return chip(`多个解锁开关：${channelNames(armChannels)}`, "warning")
   if (armChannel === 0) return "未分配解锁开关"
-  const state = armPwm === undefined ? "等待遥控输入" : armHigh ? "开关位于解锁侧" : "开关未处于解锁侧"
-  return chip(`CH ${armChannel} · ${state}`, armHigh ? "warning" : "plain")
+  return chip(`CH ${armChannel} · ${armSwitchSide(modes)}`, armHigh ? "warning" : "plain")
+}
+
+function armSwitchSide({ armPwm, armReversed, armHigh }: FlightModesSnapshot): string {
+  if (armPwm === undefined) return "等待遥控输入"
+  if (armReversed === undefined) return "开关反向配置未同步"
+  return armHigh ? "开关位于解锁侧" : "开关未处于解锁侧"
 }
 
 // ---- The mode switch
