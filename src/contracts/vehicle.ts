@@ -342,6 +342,8 @@ export type MotorTestState = {
   /** requested: until every start is confirmed. failed: also after a stop on request. */
   readonly status: "idle" | "requested" | "running" | "succeeded" | "failed"
   readonly summary: string
+  /** Motors may still be turning: the vehicle was told to stop them, and doesn't answer. The stops go on. */
+  readonly stopOverdue?: true
   readonly instructions: readonly string[]
   /** The outputs that turn now, as the n of SERVOn. */
   readonly activeOutputChannels?: readonly number[]

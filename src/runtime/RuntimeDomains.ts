@@ -33,6 +33,7 @@ import { LogCommands, OnboardLogsApi } from "./logs/onboardLogs"
 import { VerifiedLogDownload } from "./logs/VerifiedLogDownload"
 import { deliver, type MessageRoutes } from "./messageRoutes"
 import { MotorTestService } from "./motorTest/MotorTestService"
+import { TurningMotors } from "./motorTest/TurningMotors"
 import { createOsdDomain } from "./osd/OsdDomain"
 import { runtimeRoutes } from "./runtimeRoutes"
 import type { SnapshotNotifier } from "./SnapshotNotifier"
@@ -55,6 +56,8 @@ export type RuntimeDomainOptions = Pick<
     /** A clock that never jumps. It must move with the scheduler. */
     readonly steadyNowMs?: () => number
     readonly metadataByVehicle?: MetadataByVehicle
+    /** Outlives the link, when the page shares one. */
+    readonly turningMotors?: TurningMotors
   }
 
 export type RuntimeDomainPort = {
@@ -92,6 +95,7 @@ export class RuntimeDomains {
   readonly canBus: CanBusService
   readonly guidedActions: GuidedActionService
   readonly connection: ConnectionDomain
+  readonly #turningMotors: TurningMotors
 
   constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
     const { emit } = notifier
@@ -212,7 +216,11 @@ export class RuntimeDomains {
     this.vtx = createVtxDomain({ remoteFiles: this.mavftp, appendStatusEntry })
     this.osd = createOsdDomain({ remoteFiles: this.mavftp, appendStatusEntry })
     this.canDiscovery = new CanDiscovery(common)
-    this.motorTest = new MotorTestService({ ...common, getSnapshot }, scheduler)
+    this.#turningMotors = options.turningMotors ?? new TurningMotors(scheduler)
+    this.motorTest = new MotorTestService(
+      { ...common, getSnapshot, turningMotors: this.#turningMotors },
+      scheduler,
+    )
     this.logDownload = new LogDownload(common)
     this.verifiedLogDownload = new VerifiedLogDownload({
       ...common,
@@ -272,7 +280,7 @@ export class RuntimeDomains {
     const logError = new Error("Runtime destroyed before the log request completed.")
     this.verifiedLogDownload.cancelAll(logError)
     this.logDownload.cancelAll(logError)
-    this.motorTest.clearCompletionTimer()
+    this.motorTest.shutdown()
     this.calibrationGps.stopFakeGpsStream()
     this.guidedActions.destroy()
     this.canBus.destroy()
@@ -300,6 +308,7 @@ export class RuntimeDomains {
     else this.telemetry.reset()
     this.telemetry.forgetModes()
     this.guidedActions.handleRestart()
+    if (change === "restarted") this.#turningMotors.stopped()
     this.#resetServices()
     this.parameters.readAnew()
     this.telemetry.appendStatusEntry("warning", `${news}; reading its board and parameters again.`)

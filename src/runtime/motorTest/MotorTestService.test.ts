@@ -1,7 +1,8 @@
 // Motors of a scripted quad X turn for as long as they were told to, or until a stop. A story lists what the
 // vehicle heard: seconds since the request, then "start" or "stop" and the place in the test order.
-import { expect, test } from "vitest"
+import { describe, expect, test } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
+import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 import type { Fields } from "../../../test/vehicle/wire"
 import type { MotorTestRequest } from "./motorTestPolicy"
 
@@ -76,7 +77,7 @@ test("all motors stop together, without waiting for each other's answers", async
   const { clock, vehicle, runtime, story } = await bench()
   void runtime.runMotorTest(TOGETHER)
   await clock.passAsync(1000, 10)
-  vehicle.whenSaying("COMMAND_ACK", { delayMs: 500 })
+  vehicle.whenSaying("COMMAND_ACK", { delayMs: 300 })
   const stopped = runtime.stopMotorTest()
   await clock.passAsync(1000, 10)
   expect(story).toEqual([
@@ -86,23 +87,27 @@ test("all motors stop together, without waiting for each other's answers", async
   expect(await stopped).toEqual({ sent: true, acknowledged: true })
 })
 
-test.each<[string, number, boolean]>([
-  ["counts as acknowledged when every answer comes", 0, true],
-  ["is not acknowledged when one of four answers is lost", 1, false],
-])("a stop %s", async (_name, times, acknowledged) => {
-  const { clock, vehicle, runtime } = await bench()
-  void runtime.runMotorTest(TOGETHER)
-  await clock.passAsync(1000, 10)
-  vehicle.whenSaying("COMMAND_ACK", { lose: true, times, where: isMotorCommand })
-  const stopped = runtime.stopMotorTest()
-  await clock.passAsync(4000, 10)
-  expect(await stopped).toEqual({ sent: true, acknowledged })
-})
-
 const isMotorCommand = ({ command }: Fields) => command === DO_MOTOR_TEST
 
-test("the late answer to the start does not pass for the answer to the stop", async () => {
+/** From now on no command of a motor test gets through. Call to end that. */
+const deafen = (vehicle: ScriptedVehicle) =>
+  vehicle.whenHearing("COMMAND_LONG", { lose: true, where: isMotorCommand })
+
+test("all motors are told again when one of four answers is lost", async () => {
   const { clock, vehicle, runtime, story } = await bench()
+  void runtime.runMotorTest(TOGETHER)
+  await clock.passAsync(1000, 10)
+  vehicle.whenSaying("COMMAND_ACK", { lose: true, times: 1, where: isMotorCommand })
+  const stopped = runtime.stopMotorTest()
+  await clock.passAsync(1000, 10)
+  expect(await stopped).toEqual({ sent: true, acknowledged: true })
+  expect(story.slice(4).join()).toBe(
+    "1 stop 1,1 stop 3,1 stop 4,1 stop 2,1.4 stop 1,1.4 stop 3,1.4 stop 4,1.4 stop 2",
+  )
+})
+
+test("the late answer to the start does not pass for the answer to the stop", async () => {
+  const { clock, vehicle, runtime, story, state } = await bench()
   const delay = vehicle.whenSaying("COMMAND_ACK", { delayMs: 1000, where: isMotorCommand })
   const started = runtime.runMotorTest(M1)
   await clock.passAsync(500, 10)
@@ -112,26 +117,87 @@ test("the late answer to the start does not pass for the answer to the stop", as
   await clock.passAsync(5000, 10)
   expect(await stopped).toEqual({ sent: true, acknowledged: false })
   await started
-  // The start that was answered after the stop is stopped once more.
-  expect(story).toEqual(["0 start 1", "0.5 stop 1", "1 stop 1"])
+  expect(state().stopOverdue).toBe(true)
+  vehicle.whenSaying("COMMAND_ACK", {})
+  expect(story.at(-1)).toBe("5.3 stop 1")
 })
 
-test("a stop that was lost can be sent again, as long as the motor may turn", async () => {
-  const { clock, vehicle, runtime, story, state } = await bench()
-  const stop = async () => {
+describe("a stop that nobody hears", () => {
+  test("is repeated until it is answered, however long that takes", async () => {
+    const { clock, vehicle, runtime, story, state } = await bench()
+    void runtime.runMotorTest({ ...M1, durationSeconds: 30 }, { expertMode: true })
+    await clock.passAsync(500, 10)
+    const hear = deafen(vehicle)
     const stopped = runtime.stopMotorTest()
+    await clock.passAsync(9500, 10)
+    expect(await stopped).toEqual({ sent: true, acknowledged: false })
+    expect(state()).toMatchObject({ status: "failed", stopOverdue: true })
+    hear()
+    await clock.passAsync(2000, 10)
+    expect(story).toEqual(["0 start 1", "10.1 stop 1"])
+    expect(state().stopOverdue).toBeUndefined()
+    expect(await runtime.stopMotorTest()).toEqual({ sent: false, acknowledged: true })
+  })
+
+  test("is not repeated for longer than the motor can turn", async () => {
+    const { clock, vehicle, runtime, story, state } = await bench()
+    void runtime.runMotorTest(M1)
+    await clock.passAsync(500, 10)
+    const hear = deafen(vehicle)
+    void runtime.stopMotorTest()
+    await clock.passAsync(6000, 10)
+    expect(state().stopOverdue).toBeUndefined()
+    hear()
+    await clock.passAsync(2000, 10)
+    expect(story).toEqual(["0 start 1"])
+  })
+
+  test("follows by itself when the answer to the start was lost, too", async () => {
+    const { clock, vehicle, runtime, story } = await bench()
+    vehicle.whenSaying("COMMAND_ACK", { lose: true, times: 1, where: isMotorCommand })
+    const started = runtime.runMotorTest({ ...M1, durationSeconds: 5 }).catch((error: Error) => error.message)
+    await clock.passAsync(100, 10)
+    const hear = deafen(vehicle)
+    await clock.passAsync(3300, 10)
+    hear()
+    await clock.passAsync(2000, 10)
+    expect(await started).toContain("Timed out waiting for DO_MOTOR_TEST")
+    expect(story).toEqual(["0 start 1", "3.8 stop 1"])
+  })
+
+  test("comes before the next test, which starts only once it is answered", async () => {
+    const { clock, vehicle, runtime, story, state } = await bench()
+    const next = () =>
+      runtime.runMotorTest({ ...M1, outputChannel: 2 }).then(
+        () => "started",
+        (error: Error) => error.message,
+      )
+    void runtime.runMotorTest({ ...M1, durationSeconds: 5 })
+    await clock.passAsync(500, 10)
+    const hear = deafen(vehicle)
+    void runtime.stopMotorTest()
     await clock.passAsync(3100, 10)
-    return stopped
-  }
-  void runtime.runMotorTest({ ...M1, durationSeconds: 5 })
-  await clock.passAsync(500, 10)
-  const hear = vehicle.whenHearing("COMMAND_LONG", { lose: true })
-  expect(await stop()).toEqual({ sent: true, acknowledged: false })
-  hear()
-  expect(await stop()).toEqual({ sent: true, acknowledged: true })
-  expect(await stop()).toEqual({ sent: false, acknowledged: true })
-  expect(story).toEqual(["0 start 1", "3.6 stop 1"])
-  expect(state()).toMatchObject({ status: "failed", activeOutputChannels: [] })
+    const refused = next()
+    await clock.passAsync(3100, 10)
+    expect(await refused).toContain("Motor test stop sent but not acknowledged")
+    expect(state().status).toBe("failed")
+    const started = next()
+    await clock.passAsync(300, 10)
+    hear()
+    await clock.passAsync(500, 10)
+    expect([await started, ...story]).toEqual(["started", "0 start 1", "7.3 stop 1", "7.3 start 3"])
+  })
+
+  test("goes out over the next link when this one breaks", async () => {
+    const { clock, vehicle, runtime, story } = await bench()
+    void runtime.runMotorTest({ ...M1, durationSeconds: 5 })
+    await clock.passAsync(500, 10)
+    vehicle.hangUp()
+    await clock.passAsync(1000, 10)
+    void runtime.connect()
+    await clock.passAsync(1000, 10)
+    expect(story).toEqual(["0 start 1", "1.7 stop 1"])
+  })
 })
 
 test("a refused motor stops those that turn already, and says why", async () => {
@@ -160,21 +226,6 @@ test("a slider moved to another motor stops the first one; on the same motor it 
   expect(story).toEqual(["0 start 1", "0.5 start 1", "1 stop 1", "1 start 3"])
 })
 
-test("no other motor starts before the first one has taken its stop", async () => {
-  const { clock, vehicle, runtime, story, state } = await bench()
-  const options = { replaceRunningTest: true }
-  void runtime.runMotorTest(M1, options)
-  await clock.passAsync(500, 10)
-  vehicle.whenHearing("COMMAND_LONG", { lose: true, times: 1, where: isMotorCommand })
-  const moved = runtime
-    .runMotorTest({ ...M1, outputChannel: 2 }, options)
-    .catch((error: Error) => error.message)
-  await clock.passAsync(4000, 10)
-  expect(await moved).toContain("Motor test stop sent but not acknowledged")
-  expect(story).toEqual(["0 start 1", "3.5 stop 1"])
-  expect(state().status).toBe("failed")
-})
-
 test("a replacement with other outputs is refused and leaves the running test alone", async () => {
   const { clock, runtime, state } = await bench()
   const some = (outputChannels: readonly number[]) => ({ ...TOGETHER, outputChannels })
@@ -198,6 +249,6 @@ test("a disconnect first stops the motors, but does not wait for ever", async ()
     endedAfterMs = clock.nowUnixMs() - startMs
   })
   await clock.passAsync(3000, 10)
-  expect(story).toEqual(["0 start 1", "0.5 stop 1"])
+  expect(story).toEqual(["0 start 1", "0.5 stop 1", "0.9 stop 1", "1.3 stop 1"])
   expect(endedAfterMs).toBe(1000)
 })

@@ -9,7 +9,7 @@ import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
 import type { MotorTestState, RuntimeSnapshot } from "../../contracts/vehicle"
 import { withReason } from "../commands/CommandRefusal"
 import type { OutputAssignment } from "../outputs/outputMapping"
-import { driveMotor, stopMotors } from "./motorCommands"
+import { driveMotor } from "./motorCommands"
 import { resolveMotorTestSequence } from "./motorTestOrder"
 import {
   evaluateMotorTestRequest,
@@ -36,6 +36,7 @@ import {
   STOP_ACKNOWLEDGED,
   STOP_UNANSWERED,
 } from "./motorTestTexts"
+import type { TurningMotors } from "./TurningMotors"
 
 const SEQUENCE_GAP_MS = 500
 const COMPLETION_GRACE_MS = 250
@@ -46,6 +47,7 @@ export type MotorTestServiceHost = {
   readonly sendCommand: SendCommand
   readonly appendStatusEntry: AppendStatusEntry
   readonly emit: () => void
+  readonly turningMotors: TurningMotors
 }
 
 export type MotorTestStopResult = {
@@ -61,9 +63,8 @@ export class MotorTestService {
   readonly #host: MotorTestServiceHost
   readonly #scheduler: Scheduler
   readonly #turns = new Turns()
+  readonly #stopFollowing: () => void
   #state: MotorTestState = IDLE_MOTOR_TEST
-  /** What may be turning now: from before a start leaves until its time is over, or a stop was acknowledged. */
-  #turning: readonly Step[] = []
   /** Whether the newest run is still wanted. */
   #isRunWanted: IsCurrent = () => false
   #isStopping = false
@@ -73,10 +74,11 @@ export class MotorTestService {
   constructor(host: MotorTestServiceHost, scheduler: Scheduler) {
     this.#host = host
     this.#scheduler = scheduler
+    this.#stopFollowing = this.#turning.subscribe(host.emit)
   }
 
   getState(): MotorTestState {
-    return this.#state
+    return this.#turning.isStopOverdue ? { ...this.#state, stopOverdue: true } : this.#state
   }
 
   hasActiveTest(): boolean {
@@ -87,21 +89,23 @@ export class MotorTestService {
   async run(request: MotorTestRequest, options: MotorTestOptions = {}): Promise<void> {
     const evaluation = this.#judge(request, options)
     const plan = makePlan(request, evaluation)
-    const before = this.hasActiveTest() ? this.#turning : []
+    const isReplacing = this.hasActiveTest()
     const isCurrent = this.#beginTurn()
     this.#isRunWanted = isCurrent
 
     const steps = this.#resolveSteps(plan)
     const next = plan.mode === "sequence" ? steps.slice(0, 1) : steps
     // What turns already and has no place in this test would go on without the user.
-    const leftOut = before.filter(({ sequence }) => !next.some(step => step.sequence === sequence))
+    const leftTurning = this.#turning.places.some(
+      place => !isReplacing || !next.some(({ sequence }) => sequence === place),
+    )
     this.#show(requestedState(request, evaluation, plan, this.#nowMs()))
 
     // Of a simultaneous test the warning tells what was sent, so it comes afterwards.
     if (plan.mode !== "simultaneous") this.#warnOfUnmapped(plan, steps)
     try {
       // An answer names no motor. So the stop is answered before the next start leaves.
-      if (leftOut.length > 0 && !(await this.#stopMotors(leftOut))) throw new Error(STOP_UNANSWERED.line)
+      if (leftTurning && !(await this.#stopMotors())) throw new Error(STOP_UNANSWERED.line)
       if (!isCurrent()) return
       for (const step of next) if (!(await this.#start(step, plan, isCurrent))) return
     } catch (error) {
@@ -115,12 +119,12 @@ export class MotorTestService {
     if (plan.mode === "sequence") void this.#continueSweep(steps, plan, isCurrent)
   }
 
-  /** Can be repeated: a stop that was not acknowledged may never have arrived. */
+  /** A stop that is not acknowledged goes on by itself (see TurningMotors). */
   async stop(): Promise<MotorTestStopResult> {
-    if (!this.hasActiveTest() && this.#turning.length === 0) return { sent: false, acknowledged: true }
+    if (!this.hasActiveTest() && this.#turning.places.length === 0) return { sent: false, acknowledged: true }
     const isCurrent = this.#beginTurn()
     this.#isStopping = true
-    const acknowledged = await this.#stopMotors(this.#turning)
+    const acknowledged = await this.#stopMotors()
     if (!isCurrent()) return { sent: true, acknowledged }
     this.#isStopping = false
     const { summary, line } = acknowledged ? STOP_ACKNOWLEDGED : STOP_UNANSWERED
@@ -129,12 +133,17 @@ export class MotorTestService {
     return { sent: true, acknowledged }
   }
 
-  /** The link is gone or new. Nothing is sent: the vehicle stops its motors by itself. */
+  /** The link is gone or new, or another vehicle answers. Motors that were left turning hear their stop once one does. */
   reset(): void {
     this.#beginTurn()
     this.#isStopping = false
-    this.#turning = []
     this.#state = IDLE_MOTOR_TEST
+    if (this.#turning.places.length > 0) void this.#turning.keepStopping(this.#host.sendCommand)
+  }
+
+  shutdown(): void {
+    this.clearCompletionTimer()
+    this.#stopFollowing()
   }
 
   /** Ends every timer, so that no further motor is started. */
@@ -187,12 +196,16 @@ export class MotorTestService {
   /** False when something else has begun meanwhile. */
   async #start(step: Step, plan: MotorTestPlan, isCurrent: IsCurrent): Promise<boolean> {
     const { output, sequence } = step
-    this.#turning = [...this.#turning.filter(each => each.sequence !== sequence), step]
+    const { throttlePercent, durationSeconds } = plan
+    this.#turning.started(sequence, durationSeconds)
     this.#show(withStartedMotor(this.#state, plan, output, this.#nowMs()))
-    await driveMotor(this.#host.sendCommand, sequence, plan.throttlePercent, plan.durationSeconds)
+    await driveMotor(this.#host.sendCommand, sequence, throttlePercent, durationSeconds)
     if (isCurrent()) return true
     // It turns although nobody wants it any more. A newer test has taken it over, or stopped it by now.
-    if (!this.#isRunWanted()) await this.#stopMotors([step])
+    if (!this.#isRunWanted()) {
+      this.#turning.started(sequence, durationSeconds)
+      await this.#stopMotors()
+    }
     return false
   }
 
@@ -207,7 +220,7 @@ export class MotorTestService {
       if (isOver()) return
 
       this.#completionTimer?.cancel()
-      this.#forget(steps)
+      this.#turning.stopped()
       try {
         if (!(await this.#start(step, plan, isCurrent))) return
       } catch (error) {
@@ -219,16 +232,8 @@ export class MotorTestService {
     }
   }
 
-  async #stopMotors(steps: readonly Step[]): Promise<boolean> {
-    const sequences = steps.length > 0 ? steps.map(({ sequence }) => sequence) : [1]
-    const acknowledged = await stopMotors(this.#host.sendCommand, sequences)
-    if (acknowledged) this.#forget(steps)
-    return acknowledged
-  }
-
-  /** These starts are over. One that has begun anew meanwhile goes on under a step of its own. */
-  #forget(steps: readonly Step[]): void {
-    this.#turning = this.#turning.filter(step => !steps.includes(step))
+  #stopMotors(): Promise<boolean> {
+    return this.#turning.stop(this.#host.sendCommand)
   }
 
   #scheduleCompletion(plan: MotorTestPlan, left: readonly Step[]): void {
@@ -237,7 +242,7 @@ export class MotorTestService {
     const windowMs = motorsLeft * plan.durationSeconds * 1000 + (motorsLeft - 1) * SEQUENCE_GAP_MS
     this.#completionTimer = this.#scheduler.schedule(() => {
       if (this.#state.status !== "running") return
-      this.#forget(left)
+      this.#turning.stopped()
       const { summary, line } = describeElapsed(plan)
       this.#host.appendStatusEntry("info", line)
       this.#end("succeeded", summary)
@@ -248,7 +253,7 @@ export class MotorTestService {
 
   async #fail(error: unknown, isCurrent: IsCurrent): Promise<void> {
     if (!isCurrent()) return
-    await this.#stopMotors(this.#turning)
+    if (!this.#turning.isStopOverdue) await this.#stopMotors()
     const failure = await withReason(error)
     if (!isCurrent()) return
     this.#end("failed", errorText(failure, UNKNOWN_ERROR))
@@ -258,7 +263,7 @@ export class MotorTestService {
   /** Nobody waits for a sweep, so its failure is told in a status line. */
   async #failSweep(step: Step, error: unknown, isCurrent: IsCurrent): Promise<void> {
     if (!isCurrent()) return
-    await this.#stopMotors([step])
+    await this.#stopMotors()
     const failure = await withReason(error)
     if (!isCurrent()) return
     const text = `Motor test sweep stopped at M${step.output.motorNumber}: ${errorText(failure, UNKNOWN_ERROR)}`
@@ -269,11 +274,10 @@ export class MotorTestService {
   #end(status: "failed" | "succeeded", summary: string): void {
     this.clearCompletionTimer()
     this.#show(endedState(this.#state, status, summary, this.#nowMs()))
-    const unstopped = this.#turning
-    if (unstopped.length === 0) return
-    const { durationSeconds = 0 } = this.#state
-    const forget = () => this.#forget(unstopped)
-    this.#completionTimer = this.#scheduler.schedule(forget, durationSeconds * 1000 + COMPLETION_GRACE_MS)
+  }
+
+  get #turning(): TurningMotors {
+    return this.#host.turningMotors
   }
 
   #show(state: MotorTestState): void {

@@ -38,12 +38,9 @@ async function meet(parameters: Record<string, number> = {}, minor = 7) {
     motors,
     finish,
     answer,
-    loseNextCommand: () =>
-      vehicle.whenHearing("COMMAND_LONG", {
-        where: ({ command }) => command === MOTOR_TEST,
-        lose: true,
-        times: 1,
-      }),
+    /** No command of a motor test gets through, until what this answers is called. */
+    deafen: () =>
+      vehicle.whenHearing("COMMAND_LONG", { where: ({ command }) => command === MOTOR_TEST, lose: true }),
     changeFromElsewhere: () =>
       vehicle.say("PARAM_VALUE", {
         param_id: "SERVO8_FUNCTION",
@@ -186,20 +183,21 @@ describe("tests", () => {
   })
 
   test.each(["stop", "leave"] as const)(
-    "an unanswered stop is never called a stop, and %s repeats it",
-    async again => {
-      const { motors, clock, finish, heard, shown, loseNextCommand } = await meet()
+    "a stop that nobody answers is never called one, and goes on after %s",
+    async end => {
+      const { motors, clock, finish, heard, shown, deafen } = await meet()
       await finish(motors.startTest("single", 10, 5, 2))
-      loseNextCommand()
-      await finish(motors.stop(), 3200)
+      const hear = deafen()
+      await finish(Promise.resolve(motors[end]()), 3200)
       expect(shown()).toMatchObject({ error: "停止指令未获确认，请检查电机。", note: "", mayBeTurning: true })
-      await Promise.all([motors[again](), clock.passAsync(200)])
-      expect(heard()).toMatch(/^3:10 .*3:0$/)
+      hear()
+      await clock.passAsync(500)
+      expect(heard()).toMatch(/^3:10( 3:0)+$/)
       expect(shown()).toMatchObject({ error: "", note: "已停止。", mayBeTurning: false })
     },
   )
 
-  test("a vehicle that falls silent is told to stop once, and the user is asked again", async () => {
+  test("a vehicle that falls silent is told to stop, and the user is asked again", async () => {
     const { motors, vehicle, clock, finish, heard, shown } = await meet()
     motors.setExpertMode(true)
     await finish(motors.startTest("single", 10, 30, 1))
@@ -233,9 +231,9 @@ describe("the wizard", () => {
   })
 
   test("asks nothing after a stop that got no answer", async () => {
-    const { motors, clock, finish, shown, loseNextCommand } = await meet()
+    const { motors, clock, finish, shown, deafen } = await meet()
     await finish(motors.beginAutomatic("order", 6))
-    loseNextCommand()
+    deafen()
     await clock.passAsync(5500)
     expect(shown()).toMatchObject({ wizard: undefined, error: "停止未获确认，请检查电机。" })
   })
@@ -282,15 +280,15 @@ describe("the measurement", () => {
     ["测量已停止：飞控状态或配置发生变化。", ({ changeFromElsewhere }) => changeFromElsewhere()],
     [
       "停止未获确认，未生成写入方案。",
-      ({ motors, loseNextCommand }) => {
-        loseNextCommand()
+      ({ motors, deafen }) => {
+        deafen()
         return motors.recordSpinMeasurement().catch(() => {})
       },
     ],
   ])("rises no further and proposes nothing: %s", async (error, disturb) => {
     const bench = await meet()
     await bench.finish(bench.motors.startSpinMeasurement([1]), 2500)
-    await Promise.all([disturb(bench), bench.clock.passAsync(5000)])
+    await Promise.all([disturb(bench), bench.clock.passAsync(8000)])
     expect(bench.shown()).toMatchObject({ measurement: undefined, pending: undefined, error })
     expect(bench.heard()).not.toContain("1:2")
   })

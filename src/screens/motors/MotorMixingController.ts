@@ -1,7 +1,7 @@
 // The half of the motor controller that spins motors: the wizard, the direct tests and the measurement of the idle
 // throttle. Only one of them runs at a time, and only while the user says that the propellers are off. That word is
-// taken back, and the motors are stopped, when the user leaves or the vehicle falls silent. When the link is closed,
-// the runtime stops them by itself; it also stops a motor whose start is answered only after a stop.
+// taken back, and the motors are stopped, when the user leaves or the vehicle falls silent. What may be turning is known
+// to the runtime alone: it repeats a stop that gets no answer, and stops the motors by itself when the link is closed.
 
 import { sleepOn } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
@@ -24,8 +24,8 @@ import { describeMotors, type MotorMixingSnapshot, testLimits } from "./motorSna
 import {
   BENCH_GUARD,
   FRESH_STATE,
-  isTesting,
   type MotorState,
+  mayBeTurning,
   NO_ACTIVITY,
   type SpinArmMeasurement,
   testGuard,
@@ -53,7 +53,7 @@ const DISARM_POLL_MS = 100
 const DISARM_POLLS = 60
 
 const LINK_DOWN = "连接中断，请重新确认桨叶已移除。"
-const NOTHING_SAID = { error: "", note: "", stopUnconfirmed: false }
+const NOTHING_SAID = { error: "", note: "" }
 
 const wordsOf = (failure: unknown): string => errorText(failure, "电机测试失败。")
 
@@ -61,6 +61,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
   readonly #scheduler: Scheduler
   /** Which output drove which motor when this vehicle's table was last seen whole. */
   #wiring: string | undefined
+  #wasStopOverdue = false
 
   constructor(scheduler: Scheduler, reconnect: () => Promise<void>) {
     super(reconnect)
@@ -152,7 +153,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     const isStopped = await this.#stopMotors()
     if (!isWanted()) return
     if (isStopped) this.update({ wizard: { ...wizard, phase: "answer" } })
-    else this.update({ wizard: undefined, error: "停止未获确认，请检查电机。", stopUnconfirmed: true })
+    else this.update({ wizard: undefined, error: "停止未获确认，请检查电机。" })
   }
 
   // ---- Direct tests
@@ -173,17 +174,14 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
       { ...this.#testSelection(mode, motor), throttlePercent, durationSeconds },
       { expertMode: this.expert, allowMappedMotorSequence: true },
     )
-    const [isCurrent, isWanted] = [this.joinTurn(), this.actions.begin()]
-    this.update({ ...NOTHING_SAID, pending: undefined, directTest: true, testStarting: true })
+    const isWanted = this.actions.begin()
+    const starting = start()
+    this.update({ ...NOTHING_SAID, pending: undefined, directTest: true })
     try {
-      await start()
+      await starting
     } catch (failure) {
       if (isWanted()) this.update({ directTest: false, error: wordsOf(failure) })
       throw failure
-    } finally {
-      if (isCurrent()) this.update({ testStarting: false })
-      const { vehicle } = this
-      if (vehicle) this.observe(vehicle)
     }
   }
 
@@ -217,7 +215,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     this.update({ ...NOTHING_SAID, pending: undefined, measurement })
     const isStopped = await this.#stopMotors()
     if (!isWanted()) return
-    if (!isStopped) this.#failMeasurement("停止未获确认，不能开始测量。", true)
+    if (!isStopped) this.#failMeasurement("停止未获确认，不能开始测量。")
     void this.#raiseThrottle(measurement, isWanted)
   }
 
@@ -234,7 +232,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     for (let poll = 0; isStopped && poll < DISARM_POLLS && isWanted() && this.vehicle?.vehicle?.armed; poll++)
       await sleepOn(this.#scheduler, DISARM_POLL_MS)
     if (!isWanted()) throw new Error("测量已取消。")
-    if (!isStopped) this.#failMeasurement("停止未获确认，未生成写入方案。", true)
+    if (!isStopped) this.#failMeasurement("停止未获确认，未生成写入方案。")
     if (baseline !== this.setup.fingerprint) this.#failMeasurement("参数已变化，请重新测量。")
 
     this.update({ measurement: undefined, note: `已记录 ${percent}%，电机已停止。` })
@@ -270,8 +268,8 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     }
   }
 
-  #failMeasurement(error: string, stopUnconfirmed = false): never {
-    this.update({ measurement: undefined, error, stopUnconfirmed })
+  #failMeasurement(error: string): never {
+    this.update({ measurement: undefined, error })
     throw new Error(error)
   }
 
@@ -291,23 +289,19 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     return (await this.runtime?.stopMotorTest())?.acknowledged ?? true
   }
 
-  /** Ends whatever runs. The error is told at once, the note only when the vehicle has confirmed the stop. */
+  /** Ends whatever runs. The error is told at once, the note only when the vehicle has confirmed the stop in time. */
   async #halt({ error = "", note = "已停止。" }): Promise<void> {
     const isCurrent = this.joinTurn()
     this.actions.begin()
     const stopping = this.#stopMotors()
     this.update({ ...NO_ACTIVITY, ...(error && { error }) })
     const isStopped = await stopping
-    if (!isCurrent()) return
-    if (!isStopped)
-      this.update({ error: `${error}停止指令未获确认，请检查电机。`, note: "", stopUnconfirmed: true })
-    else this.update({ note, ...(this.state.stopUnconfirmed && { error, stopUnconfirmed: false }) })
+    if (isCurrent()) this.update({ note: isStopped ? note : "" })
   }
 
   #withdraw(error = ""): void {
     this.actions.begin()
-    const { wizard, stopUnconfirmed } = this.state
-    if (wizard || isTesting(this.state) || stopUnconfirmed) void this.#halt({ error })
+    if (this.state.wizard || mayBeTurning(this.state, this.vehicle)) void this.#halt({ error })
     this.update({ acknowledged: false, pending: undefined, ...(error && { error }) })
   }
 
@@ -319,18 +313,18 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   protected override observe(vehicle: RuntimeSnapshot): void {
     this.#watchWiring(vehicle)
-    const { measurement, directTest, testStarting } = this.state
-    const hasFailed = vehicle.motorTest.status === "failed"
+    const { measurement, directTest } = this.state
+    const { status, summary, stopOverdue = false } = vehicle.motorTest
+    const hasFailed = status === "failed"
+    if (this.#wasStopOverdue && !stopOverdue) this.update({ note: "已停止。" })
+    this.#wasStopOverdue = stopOverdue
     if (measurement) {
       const hasStalled = measurement.phase === "running" && measurement.percent > 0 && hasFailed
       if (hasStalled || measurement.baseline !== readMotorSetup(vehicle).fingerprint)
         void this.#halt({ error: "测量已停止：飞控状态或配置发生变化。" })
     }
-    if (directTest && !testStarting && hasNoMotorTest(vehicle))
-      this.update({
-        directTest: false,
-        ...(hasFailed ? { error: vehicle.motorTest.summary } : { note: "测试已结束。" }),
-      })
+    if (directTest && hasNoMotorTest(vehicle))
+      this.update({ directTest: false, ...(hasFailed ? { error: summary } : { note: "测试已结束。" }) })
   }
 
   /** The servo screen and the parameter table can move a motor, too. */
@@ -349,13 +343,14 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
   protected override onTurnEnded(why: TurnEnd): MotorState {
     this.actions.begin()
     this.#wiring = undefined
+    this.#wasStopOverdue = false
     const { acknowledged, error } = this.state
     const mustAskAgain = why !== "detached" && (acknowledged || error.startsWith(LINK_DOWN))
     return { ...FRESH_STATE, error: mustAskAgain ? LINK_DOWN : "" }
   }
 
   protected override watched({ motorTest }: RuntimeSnapshot): readonly unknown[] {
-    return [motorTest.activeOutputChannels?.join()]
+    return [motorTest.status, motorTest.stopOverdue, motorTest.activeOutputChannels?.join()]
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): MotorMixingSnapshot {

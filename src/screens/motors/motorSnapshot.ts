@@ -1,6 +1,6 @@
 // All that the motor screen shows, but for the live values: those change too often, and are read by themselves.
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { guardText, hasNoMotorTest } from "../../editing/guards"
+import { guardText } from "../../editing/guards"
 import { type LayoutMotor, MOTOR_LAYOUTS, type MotorLayout } from "../../metadata/tables/motorLayouts"
 import { MOTOR_TEST_MIN_DURATION_SECONDS } from "../../runtime/motorTest/motorTestPolicy"
 import { isReversed } from "./motorPlans"
@@ -10,7 +10,7 @@ import {
   type MotorSetup,
   readMotorSetup,
 } from "./motorSetup"
-import { isTesting, type MotorState, testGuard, wizardGuard, writeGuard } from "./motorState"
+import { isTesting, type MotorState, mayBeTurning, testGuard, wizardGuard, writeGuard } from "./motorState"
 import { activeNodes, directionNodes } from "./orderWizard"
 
 export type MotorMixingSnapshot = MotorState &
@@ -19,9 +19,9 @@ export type MotorMixingSnapshot = MotorState &
     readonly blocked: string
     readonly wizardBlocked: string
     readonly testBlocked: string
-    /** A direct test or a measurement is under way. */
     readonly testing: boolean
-    /** A stop would have something to do. */
+    /** The start of a direct test waits for its answer. */
+    readonly testStarting: boolean
     readonly mayBeTurning: boolean
     readonly activeOutputChannels: readonly number[]
     readonly testLimits: TestLimits
@@ -49,9 +49,11 @@ export function describeMotors(
 ): MotorMixingSnapshot {
   const setup = readMotorSetup(vehicle)
   const { version, diagram, outputs, servoChannels, tricopter, reverseReason, field } = setup
-  const isRunning = vehicle !== undefined && !hasNoMotorTest(vehicle)
+  const { status, stopOverdue, activeOutputChannels = [] } = vehicle?.motorTest ?? {}
   return {
     ...state,
+    // Nothing else matters until they stand still.
+    error: stopOverdue ? "停止指令未获确认，请检查电机。" : state.error,
     version,
     diagram,
     outputs,
@@ -62,9 +64,10 @@ export function describeMotors(
     blocked: guardText(writeGuard(state), vehicle),
     wizardBlocked: guardText(wizardGuard(state), vehicle),
     testBlocked: guardText(testGuard(state), vehicle),
-    testing: isTesting(state),
-    mayBeTurning: isTesting(state) || isRunning || state.stopUnconfirmed,
-    activeOutputChannels: (isRunning && vehicle.motorTest.activeOutputChannels) || [],
+    testing: isTesting(state, vehicle),
+    testStarting: state.directTest && status === "requested",
+    mayBeTurning: mayBeTurning(state, vehicle),
+    activeOutputChannels,
     testLimits: testLimits(expert),
     directionAvailable: directionNodes(setup).length > 0,
     frameClass: field("FRAME_CLASS"),

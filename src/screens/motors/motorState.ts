@@ -42,11 +42,8 @@ export type MotorState = EditingState & {
   readonly acknowledged: boolean
   readonly wizard: MotorOrderWizard | undefined
   readonly measurement: SpinArmMeasurement | undefined
+  /** Its end is still to be told. */
   readonly directTest: boolean
-  /** The start of a direct test waits for its answer. */
-  readonly testStarting: boolean
-  /** The last stop got no answer, so motors may still turn. */
-  readonly stopUnconfirmed: boolean
   readonly pending: PendingMotorWrite | undefined
 }
 
@@ -61,14 +58,20 @@ export const FRESH_STATE: MotorState = {
   ...AT_REST,
   ...NO_ACTIVITY,
   acknowledged: false,
-  testStarting: false,
-  stopUnconfirmed: false,
 }
 
 export const PROPELLER_PROMPT = "请先勾选“桨叶已移除”。"
 
-export const isTesting = ({ directTest, testStarting, measurement }: MotorState): boolean =>
-  directTest || testStarting || measurement !== undefined
+/** A direct test or a measurement is under way. */
+export const isTesting = (
+  { wizard, measurement }: MotorState,
+  vehicle: RuntimeSnapshot | undefined,
+): boolean => measurement !== undefined || (!wizard && vehicle !== undefined && !hasNoMotorTest(vehicle))
+
+/** A stop would have something to do. */
+export const mayBeTurning = (state: MotorState, vehicle: RuntimeSnapshot | undefined): boolean =>
+  state.measurement !== undefined ||
+  (vehicle !== undefined && (!hasNoMotorTest(vehicle) || vehicle.motorTest.stopOverdue === true))
 
 const KNOWN_COPTER: Guard = [
   [isLinkUp, "请先连接飞控。"],
@@ -86,13 +89,13 @@ export const writeGuard = (state: MotorState): Guard => [
   [hasNoMotorTest, "请等待电机停止。"],
   [isDisarmed, "飞控已解锁，请先锁定。"],
   [hasNoGuidedAction, "请先结束当前校准任务。"],
-  [() => !isTesting(state), "请先停止电机测试。"],
+  [vehicle => !isTesting(state, vehicle), "请先停止电机测试。"],
   [() => state.acknowledged, PROPELLER_PROMPT],
 ]
 
 export const wizardGuard = (state: MotorState): Guard => [
   ...BENCH_GUARD,
-  [() => !isTesting(state), "请先停止电机测试。"],
+  [vehicle => !isTesting(state, vehicle), "请先停止电机测试。"],
   [() => state.acknowledged, PROPELLER_PROMPT],
   runsAsConfigured(state),
   [
@@ -108,7 +111,7 @@ export const testGuard = (state: MotorState): Guard => [
   [() => state.acknowledged, PROPELLER_PROMPT],
   [() => !state.wizard, "请先结束顺序与转向助手。"],
   runsAsConfigured(state),
-  [() => !isTesting(state), "电机测试正在进行。"],
+  [vehicle => !isTesting(state, vehicle), "电机测试正在进行。"],
   [ofSetup(knowsOutputOrder), "当前电机映射的测试顺序未确认。"],
 ]
 
