@@ -140,6 +140,17 @@ test("a silent vehicle is not said to be disarmed, and the page stays", async ()
   expect(text("#content")).toBe("overview")
 })
 
+test("motors that don't take their stop are warned of on every page, also without a link", async () => {
+  await connect()
+  controllers.turningMotors.started(1, 5)
+  void controllers.turningMotors.stop(() => Promise.reject(new Error("gone")))
+  await expect.poll(() => text("#notice"), { timeout: 3000 }).toContain("电机可能仍在转动")
+  report(emptyOverview)
+  expect(text("#notice")).toContain("电机可能仍在转动")
+  controllers.turningMotors.stopped()
+  expect(text("#notice")).toContain("连接意外断开")
+})
+
 test("a refused disconnect changes nothing and says why, until the link is lost", async () => {
   await connect()
   refusal = "固件操作进行中，请等待完成。"

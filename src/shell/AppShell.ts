@@ -86,6 +86,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     overview.subscribe(() => this.#onOverviewSnapshot(overview.getSnapshot()))
     parameterReading.subscribe(() => this.#drawFrame())
     this.#live.firmware.subscribe(() => this.#drawFrame())
+    this.#live.turningMotors.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
     this.#followCalibrationLock()
@@ -241,6 +242,8 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     const line =
       this.#words?.notice() ??
       noticeFor({
+        // The motor screen has its own line for it, below a stop button that nothing may move.
+        motorsMayTurn: this.#live.turningMotors.isStopOverdue && this.#router.page !== "outputs",
         link: link.state,
         massStorage: link.massStorage,
         failure: link.failure,

@@ -8,6 +8,7 @@ import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdate
 import { LogReviewController } from "../logreview/screen/LogReviewController"
 import { createAbortHandle } from "../parameters/abort"
 import { browserScheduler } from "../runtime/browserScheduler"
+import { TurningMotors } from "../runtime/motorTest/TurningMotors"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { BatteryConfigurationController } from "../screens/battery/BatteryConfigurationController"
 import { CalibrationController } from "../screens/calibration/CalibrationController"
@@ -47,6 +48,8 @@ export type Controllers = {
   // Motors, outputs, tuning
   readonly servoConfiguration: ServoConfigurationController
   readonly motorMixing: MotorMixingController
+  /** Every link works with this one. */
+  readonly turningMotors: TurningMotors
   readonly basicTuning: TuningController
   /** The log review has a tuning controller of its own. */
   readonly noiseTuning: TuningController
@@ -126,6 +129,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     parameterReading: new ParameterReadingController(),
     servoConfiguration: new ServoConfigurationController(browserScheduler),
     motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
+    turningMotors: new TurningMotors(browserScheduler),
     basicTuning: new TuningController(),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),

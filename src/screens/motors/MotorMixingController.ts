@@ -72,7 +72,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   acknowledge(removed = true): void {
     if (removed) {
-      this.pass(BENCH_GUARD)
+      this.pass(BENCH_GUARD).runtime.propellers?.confirmed()
       this.update({ acknowledged: true, ...(this.state.error === LINK_DOWN && NOTHING_SAID) })
     } else this.#withdraw()
   }
@@ -301,6 +301,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   #withdraw(error = ""): void {
     this.actions.begin()
+    this.runtime?.propellers?.forget()
     if (this.state.wizard || mayBeTurning(this.state, this.vehicle)) void this.#halt({ error })
     this.update({ acknowledged: false, pending: undefined, ...(error && { error }) })
   }

@@ -7,6 +7,7 @@
 import { sleepOn } from "../../basics/deadlines"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import type { MavlinkSessionOptions } from "../../protocol/MavlinkSession"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { SerialLinkInUse } from "../../runtime/links/WebSerialTransport"
 import type { Controllers } from "../controllers"
@@ -160,12 +161,14 @@ export class VehicleConnection {
   }
 
   #createRuntime(link: LinkChoice): ArduPilotRuntime {
-    const runtime = createRuntime(link, {
-      isRecording: () => this.#controllers.tlogRecording.getSnapshot().active,
+    const { tlogRecording, turningMotors } = this.#controllers
+    const recording: MavlinkSessionOptions = {
+      isRecording: () => tlogRecording.getSnapshot().active,
       onInboundFrame: (frame, timeMs) => {
-        if (runtime === this.#runtime) this.#controllers.tlogRecording.record(frame, timeMs)
+        if (runtime === this.#runtime) tlogRecording.record(frame, timeMs)
       },
-    })
+    }
+    const runtime = createRuntime(link, recording, { turningMotors })
     return runtime
   }
 

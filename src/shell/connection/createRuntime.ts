@@ -6,7 +6,7 @@ import { COPTER_METADATA, PROFILES } from "../../metadata/profiles"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
 import { MavlinkSession, type MavlinkSessionOptions } from "../../protocol/MavlinkSession"
 import { FrameSigner } from "../../protocol/signing"
-import { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import { ArduPilotRuntime, type RuntimeOptions } from "../../runtime/ArduPilotRuntime"
 import {
   DirectSocketsTcpTransport,
   DirectSocketsUdpTransport,
@@ -41,14 +41,18 @@ const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
 /** For as long as the page lives. A vehicle takes a time that it has seen before for a replay. */
 const signedTimes = new Map<number, number>()
 
-export function createRuntime(link: LinkChoice, sessionOptions?: MavlinkSessionOptions): ArduPilotRuntime {
+export function createRuntime(
+  link: LinkChoice,
+  sessionOptions?: MavlinkSessionOptions,
+  options: Pick<RuntimeOptions, "turningMotors"> = {},
+): ArduPilotRuntime {
   const session = new MavlinkSession(
     createTransport(link),
     new MavlinkCodec(new FrameSigner(signedTimes)),
     undefined,
     sessionOptions,
   )
-  return new ArduPilotRuntime(session, COPTER_METADATA, { metadataByVehicle: PROFILES })
+  return new ArduPilotRuntime(session, COPTER_METADATA, { metadataByVehicle: PROFILES, ...options })
 }
 
 /** On the desktop the host opens sockets and ports; a browser must have its own. */

@@ -4,6 +4,8 @@ import { explainFailure } from "../link/explainFailure"
 import type { LinkState } from "../link/linkState"
 
 export type NoticeFacts = {
+  /** Motors were told to stop, and the vehicle doesn't answer. */
+  readonly motorsMayTurn: boolean
   readonly link: LinkState
   /** The vehicle shows its storage as a disk: its own words. */
   readonly massStorage: string
@@ -22,6 +24,14 @@ export type NoticeLine = { readonly tone: Tone; readonly title: string; readonly
 type Row = readonly [applies: (facts: NoticeFacts) => boolean, line: (facts: NoticeFacts) => NoticeLine]
 
 const ROWS: readonly Row[] = [
+  [
+    facts => facts.motorsMayTurn,
+    () => ({
+      tone: "warning",
+      title: "电机可能仍在转动",
+      text: "停止指令未获确认。请勿靠近，必要时断开动力电池。",
+    }),
+  ],
   [
     facts => facts.massStorage !== "",
     facts => ({ tone: "pending", title: "大容量存储模式", text: facts.massStorage }),
