@@ -153,6 +153,8 @@ export type OverviewSnapshot = {
     readonly satellites: OverviewReading
     /** For example "3D Fix". */
     readonly fix?: string
+    /** The vehicle says that it has no fix in space: its position and its speed drift. */
+    readonly lacksFix: boolean
     readonly hdop: OverviewReading
     /** The program itself feeds the vehicle a position. */
     readonly synthetic: boolean

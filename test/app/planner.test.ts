@@ -9,7 +9,13 @@ import { stepsOf } from "./steps"
 import { connectVehicle } from "./user"
 
 const PATIENT = { timeout: 20_000 }
-const vehicle = new ScriptedVehicle({ parameters: { RC1_MIN: 1100 } })
+const STICKS = [1, 2, 3, 4].flatMap(channel => [
+  [`RC${channel}_MIN`, 1100],
+  [`RC${channel}_TRIM`, 1500],
+  [`RC${channel}_MAX`, 1900],
+  [`RC${channel}_REVERSED`, 0],
+])
+const vehicle = new ScriptedVehicle({ parameters: Object.fromEntries(STICKS) })
 let switchOff = async () => vehicle.close()
 let app: Application
 let page: Page
@@ -155,6 +161,13 @@ describe("with a vehicle", () => {
     ["letting go", () => page.keyboard.up("Space")],
     ["Escape", () => page.keyboard.press("Escape")],
     ["a lost focus", () => page.evaluate(() => dispatchEvent(new Event("blur")))],
+    // Each of these can keep the keys' release to itself.
+    ["a context menu", () => page.locator("#planner-map").click({ button: "right" })],
+    [
+      "a drag",
+      () => page.evaluate(() => document.body.dispatchEvent(new Event("dragstart", { bubbles: true }))),
+    ],
+    ["a dialog", () => press("手动添加航点").then(() => press("取消"))],
     ["another screen", () => press("文档")],
   ])("the keyboard steers, and %s releases once", async (_name, wayOut) => {
     await page.getByLabel("键盘油门 %").fill("25")
@@ -167,6 +180,30 @@ describe("with a vehicle", () => {
     // Space has not pressed the button that has the focus.
     expect(await page.getByRole("dialog").count()).toBe(0)
     await page.keyboard.up("KeyW")
+    await page.keyboard.up("Space")
+  })
+
+  test("a throttle counts once it is finished, and only if it is one", async () => {
+    const throttle = page.getByLabel("键盘油门 %")
+    const lastSent = () => vehicle.heard("MANUAL_CONTROL").at(-1)?.z
+    await press("飞行概览")
+    await throttle.fill("50")
+    await enableControl()
+    await page.keyboard.down("Space")
+    await expect.poll(lastSent, PATIENT).toBe(500)
+    for (const [typed, sent] of [
+      ["60", 600],
+      ["600", 600],
+    ] as const) {
+      const before = lastSent()
+      await throttle.fill(typed)
+      await page.waitForTimeout(300)
+      expect(lastSent()).toBe(before)
+      await throttle.press("Enter")
+      await expect.poll(lastSent, PATIENT).toBe(sent)
+    }
+    await shows(".feedback-line", "请输入 0 到 100 的键盘油门。")
+    expect(await throttle.inputValue()).toBe("60")
     await page.keyboard.up("Space")
   })
 

@@ -47,7 +47,8 @@ export function serveMissions(vehicle: ScriptedVehicle): void {
   })
 
   vehicle.on("MISSION_SET_CURRENT", ({ seq = 0 }) => {
-    vehicle.say("MISSION_CURRENT", { seq, total: itemsOf(FLIGHT).length })
+    // Home doesn't count.
+    vehicle.say("MISSION_CURRENT", { seq, total: Math.max(0, itemsOf(FLIGHT).length - 1) })
   })
 
   vehicle.on("MISSION_COUNT", ({ count, mission_type }) => {

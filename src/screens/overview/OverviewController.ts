@@ -31,6 +31,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   #followed: Followed | undefined
   #received = new ReceivedMessages()
   #cells: KnownCells = {}
+  #mayGuessCells = true
   #selectedIds: readonly string[] = DEFAULT_OVERVIEW_FIELDS
   #snapshot: OverviewSnapshot
 
@@ -75,6 +76,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   resetReadings(): void {
     this.#received = new ReceivedMessages()
     this.#cells = {}
+    this.#mayGuessCells = true
     const kept = this.#selectedIds.filter(id => OVERVIEW_QUICK_FIELDS.some(field => field.id === id))
     this.#selectedIds = kept.length > 0 ? kept : DEFAULT_OVERVIEW_FIELDS
   }
@@ -120,8 +122,10 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
     const read = readingsAt(nowMs, isConnected(runtime))
     const readings = readVehicle(runtime?.liveVerification, this.#received, read)
     const totalV = numberOf(readings.voltage)
-    // Guessed once: a battery that runs low must not lose a cell.
-    if (totalV !== undefined) this.#cells = { inferred: inferCells(totalV), ...this.#cells }
+    // Guessed once, before the flight: a battery that runs low must not lose a cell.
+    if (runtime?.vehicle?.armed) this.#mayGuessCells = false
+    if (totalV !== undefined && this.#mayGuessCells)
+      this.#cells = { inferred: inferCells(totalV), ...this.#cells }
     return overviewSnapshot({
       nowMs,
       runtime,

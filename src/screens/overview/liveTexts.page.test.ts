@@ -16,13 +16,3 @@ test("a unit stays where it is when the number before it gets round, and comes b
   expect(places[0]).toBeLessThan(places[1] ?? 0)
   expect(Array.from({ length: 14 }, () => unitX("12")).at(-1)).toBe(places[0])
 })
-
-test.each([
-  [-143.7, "216.3"],
-  [-0.01, "0"],
-])("the yaw %d reads as the heading %s", (value, text) => {
-  document.body.innerHTML = String(live("attitude.yaw"))
-  const attitude = { ...sampleOverview.attitude, yaw: { ...sampleOverview.attitude.yaw, value } }
-  fillLiveTexts(document, { ...sampleOverview, attitude })
-  expect(document.body.textContent).toBe(text)
-})

@@ -1,9 +1,7 @@
 // Numbers that change four times a second are written straight into their places. So the cards around them are drawn
 // only when something else changes, such as a value that gets too old.
 import type { OverviewReading, OverviewSnapshot } from "../../contracts/pages"
-import { headingText } from "../../ui/attitudeDial"
 import { html, type Markup } from "../../ui/kit"
-import { numberOf } from "./readings"
 
 /**
  * The place of one number: "hud.voltage", "cpu.load", or "field." with the id of a chosen field. A progress bar with
@@ -54,8 +52,5 @@ function liveTexts({ hud, attitude, cpu, selectedFields }: OverviewSnapshot): Re
   for (const [group, readings] of Object.entries(groups)) {
     for (const [name, { text }] of Object.entries(readings)) texts.set(`${group}.${name}`, text)
   }
-  // The vehicle counts its yaw from -180, but the dial beside this text reads like a compass.
-  const yaw = numberOf(attitude.yaw)
-  if (yaw !== undefined) texts.set("attitude.yaw", headingText(yaw))
   return texts
 }

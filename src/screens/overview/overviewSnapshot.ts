@@ -7,7 +7,7 @@ import { parameterFacts } from "./parameterFacts"
 import type { ReceivedMessages } from "./ReceivedMessages"
 import { numberOf, type ReadingMaker } from "./readings"
 import { builtInFields, type VehicleReadings } from "./vehicleReadings"
-import { gpsFixText, preArmState, sensorStates } from "./vehicleState"
+import { gpsFix, preArmState, sensorStates } from "./vehicleState"
 
 export type OverviewFacts = {
   readonly nowMs: number
@@ -39,7 +39,6 @@ export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
   const table = runtime && parameterFacts(runtime.parameters)
   const { altitude, groundSpeed, climb, voltage, current, power, satellites, hdop } = readings
   const stats = facts.runtime?.parameterStats
-  const fix = gpsFixText(live?.gpsReceiver, nowMs)
   const resource = findBoardResource(runtime?.hardware.board)
   const cellCount = cellsInUse(table?.osdCellCount, cells)
   const totalV = numberOf(voltage)
@@ -68,7 +67,7 @@ export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
       downloaded: stats?.downloaded ?? 0,
       total: stats?.total ?? 0,
     },
-    gps: { satellites, ...(fix !== undefined && { fix }), hdop, synthetic: live?.fakeGpsActive ?? false },
+    gps: { satellites, ...gpsFix(live?.gpsReceiver, nowMs), hdop, synthetic: live?.fakeGpsActive ?? false },
     attitude: { roll: readings.roll, pitch: readings.pitch, yaw: readings.yaw },
     cpu: {
       load: readings.load,

@@ -1,4 +1,5 @@
 // The live values of the vehicle, each with its source and its age.
+import { onCompass } from "../../basics/numbers"
 import type { OverviewField, OverviewReading } from "../../contracts/pages"
 import type { LiveVerification } from "../../contracts/vehicle"
 import { OVERVIEW_QUICK_FIELDS } from "./quickFields"
@@ -53,7 +54,8 @@ export function readVehicle(
     power: read(product(voltage, current), battery?.lastSeenAtMs, "W", 1),
     roll: angle(attitude?.rollDeg),
     pitch: angle(attitude?.pitchDeg),
-    yaw: angle(attitude?.yawDeg),
+    // The vehicle counts from -180, but every dial beside this reads like a compass.
+    yaw: angle(attitude?.yawDeg === undefined ? undefined : onCompass(attitude.yawDeg)),
     altitude: read(position?.verified ? position.relativeAltitudeM : undefined, position?.lastSeenAtMs, "m"),
     groundSpeed: read(position?.verified ? position.groundSpeedMs : undefined, position?.lastSeenAtMs, "m/s"),
     // The vehicle reports how fast it sinks, in centimetres.

@@ -21,9 +21,12 @@ const GPS_FIXES = [
   "PPP",
 ] as const
 
-export function gpsFixText(gps: GpsReceiver | undefined, nowMs: number): string | undefined {
-  if (gps?.fixType === undefined || gps.lastSeenAtMs === undefined) return undefined
-  return isCurrent(gps.lastSeenAtMs, nowMs) ? (GPS_FIXES[gps.fixType] ?? `Fix ${gps.fixType}`) : undefined
+const FIX_3D = GPS_FIXES.indexOf("3D Fix")
+
+export function gpsFix(gps: GpsReceiver | undefined, nowMs: number) {
+  const type = gps?.lastSeenAtMs !== undefined && isCurrent(gps.lastSeenAtMs, nowMs) ? gps.fixType : undefined
+  if (type === undefined) return { lacksFix: false }
+  return { fix: GPS_FIXES[type] ?? `Fix ${type}`, lacksFix: type < FIX_3D }
 }
 
 /** Without a vehicle (`live` is missing), nothing is known about any sensor. */

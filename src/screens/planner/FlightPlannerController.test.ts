@@ -10,11 +10,20 @@ const ALL_COMMANDS = [
   { ...planPoint(30, 120, 0), frame: 0 },
   ...plannerCommands.map(({ id }) => ({ ...planPoint(30.001, 120, 30, id), param1: id === 177 ? 1 : 0 })),
 ]
+/** What the vehicle makes of its radio's four sticks. */
+const STICKS = Object.fromEntries(
+  [1, 2, 3, 4].flatMap(channel => [
+    [`RC${channel}_MIN`, 1100],
+    [`RC${channel}_TRIM`, 1500],
+    [`RC${channel}_MAX`, 1900],
+    [`RC${channel}_REVERSED`, 0],
+  ]),
+)
 const PLACES = [planPoint(30, 120), planPoint(30.01, 120), planPoint(30, 120.01)]
 const ALL_ZONES = [false, true].flatMap(out => [...polygonZone(PLACES, out), ...circleZone(PLACES, out)])
 
 async function meet(options: VehicleOptions = {}) {
-  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { RC1_MIN: 1100 }, ...options })
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: STICKS, ...options })
   const planner = new FlightPlannerController(clock, true)
   planner.attach(runtime)
   planner.setPlan(ALL_COMMANDS)
@@ -150,6 +159,49 @@ describe("transfers", () => {
   })
 })
 
+describe("what the vehicle holds", () => {
+  type Meeting = Awaited<ReturnType<typeof meet>>
+  const proven = "写入并回读校验通过"
+  const edited = "本地草稿 · 尚未写入"
+  const changed = "飞控上的任务已改变；请重新读取核对。"
+  const tellTotal = (total: number) => (meeting: Meeting) => {
+    meeting.vehicle.say("MISSION_CURRENT", { seq: 0, total: ALL_COMMANDS.length - 1 })
+    meeting.vehicle.say("MISSION_CURRENT", { seq: 0, total })
+  }
+
+  test.each<[string, boolean, string, (meeting: Meeting) => unknown]>([
+    ["the same total", true, proven, tellTotal(ALL_COMMANDS.length - 1)],
+    ["another fence", true, edited, ({ planner }) => planner.setPlan([], FENCE)],
+    ["an edit", false, edited, ({ planner }) => planner.setPlan(ALL_COMMANDS.toSpliced(2, 1))],
+    ["another total", false, changed, tellTotal(3)],
+    ["no mission any more", false, changed, tellTotal(0)],
+    ["another vehicle", false, "本地草稿", ({ vehicle }) => vehicle.exchange({ uid: 50 })],
+  ])("after a proven write and %s, a jump to an item is sent: %s", async (_name, isSent, status, happens) => {
+    const meeting = await meet()
+    const { clock, vehicle, planner, outcome, commands } = meeting
+    await outcome(planner.upload())
+    vehicle.onCommand(224, 0)
+    happens(meeting)
+    await clock.passAsync(8000)
+    expect(planner.getSnapshot().status).toBe(status)
+    await outcome(planner.setCurrent(1))
+    expect(commands()).toEqual(isSent ? ["224 1 0"] : [])
+  })
+
+  test("the warning of mixed items waits for the vehicle that holds them", async () => {
+    const { clock, vehicle, planner, outcome } = await meet()
+    vehicle.whenHearing("MISSION_ITEM_INT", { lose: true })
+    await outcome(planner.upload(), 7000)
+    const warnings: boolean[] = []
+    for (const uid of [50, 1]) {
+      vehicle.exchange({ uid })
+      await clock.passAsync(12_000)
+      warnings.push(planner.getSnapshot().halfWritten[MISSION])
+    }
+    expect(warnings).toEqual([false, true])
+  })
+})
+
 describe("commands", () => {
   test.each([
     ["a copter starts its mission in AUTO", 2, 5, 300, [], ["176 1 3", "300 0 0"]],
@@ -246,6 +298,46 @@ describe("manual control", () => {
     expect(vehicle.heard("RC_CHANNELS_OVERRIDE")).toMatchObject([
       { channels: Array(8).fill(0), channels_9_to_18: Array(10).fill(65534) },
     ])
+  })
+
+  test.each<[string, Record<string, number>, object]>([
+    ["on plain channels", {}, { x: 1000, y: 1000, r: -1000, z: 250 }],
+    ["with pitch and throttle reversed", { RC2_REVERSED: 1, RC3_REVERSED: 1 }, { x: -1000, z: 750 }],
+    [
+      "where RCMAP has moved a reversed pitch",
+      { RCMAP_PITCH: 1, RCMAP_ROLL: 2, RC1_REVERSED: 1 },
+      { x: -1000 },
+    ],
+    ["on a plane that brakes with the lower half", { THR_MIN: -50 }, { z: 625 }],
+  ])("W, D, Q and a quarter of throttle mean so %s", async (_name, changes, message) => {
+    const { vehicle, planner } = await meet({ parameters: { ...STICKS, ...changes } })
+    planner.startControl()
+    await planner.controlInput(1, 1, -1, 0.25)
+    expect(vehicle.heard("MANUAL_CONTROL")).toMatchObject([message])
+  })
+
+  test("a centre that lies off the middle is met", async () => {
+    const { vehicle, planner } = await meet({ parameters: { ...STICKS, RC1_TRIM: 1300, RC2_TRIM: 1300 } })
+    planner.startControl()
+    await planner.controlInput(0, 0, 0, 0)
+    expect(vehicle.heard("MANUAL_CONTROL")).toMatchObject([{ x: 500, y: -500, r: 0, z: 0 }])
+  })
+
+  test("without the channels' settings, or before a new map counts, there is no control", async () => {
+    const { clock, vehicle, runtime, planner } = await meet({ parameters: { ...STICKS, RCMAP_ROLL: 1 } })
+    vehicle.parameters.delete("RC2_REVERSED")
+    vehicle.say("PARAM_VALUE", {
+      param_id: "RCMAP_ROLL",
+      param_value: 2,
+      param_type: 2,
+      param_count: 17,
+      param_index: 0,
+    })
+    await clock.passAsync(100)
+    expect(() => planner.startControl()).toThrow("遥控通道映射已更改；请重启飞控后再启用操控。")
+    void runtime.requestParameterList({ strategy: "parameter-protocol", fresh: true })
+    await clock.passAsync(30)
+    expect(() => planner.startControl()).toThrow("遥控通道设置未知；请等待参数读取完成后再启用操控。")
   })
 
   test("sticks don't queue up behind a slow link", async () => {

@@ -8,7 +8,7 @@ import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { PageController } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
-import { isOtherVehicle } from "../../editing/guards"
+import { isOtherVehicle, refuse } from "../../editing/guards"
 import { modeAbbreviation } from "../../metadata/flightModeLabels"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { FLIGHT_PLANNER_COMMANDS } from "../../runtime/guards"
@@ -24,6 +24,7 @@ import {
 } from "./flight/commands"
 import { type FlightFacts, factsIn, isForThisStation, NO_FACTS, PLANNER_HEARS } from "./flight/flightFacts"
 import type { Operation, OperationProgress, VehicleLine } from "./flight/Operation"
+import { readStickChannels, readStickMap, type StickChannels } from "./flight/stickChannels"
 import { areValidSticks, releaseMessage, sticksMessage } from "./flight/sticks"
 import {
   ClearTransfer,
@@ -34,6 +35,7 @@ import {
 } from "./flight/transfers"
 import { copyItem, FENCE, MISSION, type Plan, type PlanKind, validateMissionItems } from "./plan/missionItems"
 import { matchesReadBack } from "./plan/readBack"
+import { VehiclePlans } from "./plan/VehiclePlans"
 
 export type PlannerRuntime = Pick<
   ArduPilotRuntime,
@@ -48,6 +50,8 @@ export type PlannerRuntime = Pick<
 type Work = {
   readonly busy: boolean
   readonly status: string
+  /** Of which plan `status` and `error` speak, if they speak of one. */
+  readonly about?: PlanKind | undefined
   /** Of the last failure; empty when there was none. */
   readonly error: string
   /** From 0 to 100. */
@@ -67,7 +71,7 @@ export type FlightPlannerSnapshot = Work &
     readonly modeShort: string
     /** Frozen. A plan is the same list for as long as it has not changed. */
     readonly plans: Readonly<Record<PlanKind, Plan>>
-    /** A write of this kind broke off, which leaves old and new items mixed on the vehicle. */
+    /** A write of this kind broke off, which leaves old and new items mixed on this vehicle. */
     readonly halfWritten: Readonly<Record<PlanKind, boolean>>
     /** Manual control is on. */
     readonly control: boolean
@@ -86,6 +90,7 @@ const NOT_READY = "请连接多旋翼或固定翼并等待实时心跳。"
 const AWAITING_ANSWER = "等待飞控确认"
 
 type TransferName = "read" | "write" | "clear"
+const DRAFT = "本地草稿"
 const TRANSFER_STATUS = { read: "正在读取", write: "正在写入", clear: "正在清空" } as const
 
 export class FlightPlannerController implements PageController<FlightPlannerSnapshot, PlannerRuntime> {
@@ -99,11 +104,13 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #line: VehicleLine | undefined
   #facts = NO_FACTS
   #plans: FlightPlannerSnapshot["plans"] = { [MISSION]: Object.freeze([]), [FENCE]: Object.freeze([]) }
-  #halfWritten: FlightPlannerSnapshot["halfWritten"] = { [MISSION]: false, [FENCE]: false }
-  #work: Work = { busy: false, status: "本地草稿", error: "", progress: 0 }
+  readonly #onVehicle = new VehiclePlans()
+  #work: Work = { busy: false, status: DRAFT, error: "", progress: 0 }
   #operation: Pick<Operation<unknown>, "isRunning" | "receive" | "supervise" | "cancel"> | undefined
-  /** When manual control last had an input; nothing while it is off. */
-  #controlAtMs: number | undefined
+  /** Nothing while manual control is off. */
+  #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
+  /** The channels of the sticks when the vehicle was met: a change counts only after its next start. */
+  #stickMap: string | undefined
   #isSendingSticks = false
 
   constructor(clock: Scheduler, desktop = false) {
@@ -131,11 +138,14 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       otherVehicle: isOtherVehicle(this.#runtimeSnapshot),
       armed: vehicle?.armed ?? null,
       modes: offeredModes(this.#runtimeSnapshot),
-      modeShort: stale ? "—" : modeAbbreviation(vehicle?.vehicle, facts.mode ?? undefined),
+      modeShort: stale ? "—" : this.#nameMode(facts.mode),
       position: nowMs - positionAtMs < POSITION_LASTS_MS ? position : null,
       plans: this.#plans,
-      halfWritten: this.#halfWritten,
-      control: this.#controlAtMs !== undefined,
+      halfWritten: {
+        [MISSION]: this.#onVehicle.isMixed(MISSION),
+        [FENCE]: this.#onVehicle.isMixed(FENCE),
+      },
+      control: this.#control !== undefined,
       desktop: this.#desktop,
     }
   }
@@ -164,9 +174,12 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #leaveVehicle(reason: string): void {
     this.stopControl()
     this.cancel(reason)
+    for (const kind of [MISSION, FENCE] as const) this.#doubt(kind, DRAFT)
+    this.#onVehicle.meet(undefined)
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
+    this.#stickMap = undefined
   }
 
   /** A restart counts as another vehicle, and so does the board's own number, which arrives a little later. */
@@ -177,10 +190,14 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       ? [vehicle.systemId, vehicle.componentId, hardware.board?.uid, vehicleRevision].join()
       : ""
     this.#runtimeSnapshot = snapshot
-    if (identity === this.#identity) return
+    if (identity === this.#identity) {
+      this.#stickMap ??= readStickMap(snapshot)?.join()
+      return
+    }
     this.#leaveVehicle("连接改变；本地草稿保留，请核对后重新传输。")
     if (!vehicle) return
     this.#identity = identity
+    this.#onVehicle.meet({ ...vehicle, uid: hardware.board?.uid })
     this.#line = { vehicle, clock: this.#clock, send: message => runtime.sendFlightPlanner(message) }
     // A vehicle that refuses these can still be flown.
     void Promise.allSettled([
@@ -196,13 +213,15 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     const vehicle = this.#line?.vehicle
     if (header.systemId !== vehicle?.systemId || header.componentId !== vehicle.componentId) return
     this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowUnixMs()) }
+    if (message.type === "MISSION_CURRENT" && this.#onVehicle.isContradictedBy(message.total))
+      this.#doubt(MISSION, "飞控上的任务已改变；请重新读取核对。")
     if (this.#operation?.isRunning && isForThisStation(message)) this.#operation.receive(message)
   }
 
   #tick(): void {
     if (this.#operation?.isRunning) this.#operation.supervise()
-    if (this.#controlAtMs !== undefined) {
-      const isAbandoned = this.#clock.nowUnixMs() - this.#controlAtMs > CONTROL_LASTS_MS
+    if (this.#control) {
+      const isAbandoned = this.#clock.nowUnixMs() - this.#control.inputAtMs > CONTROL_LASTS_MS
       if (isAbandoned || this.getSnapshot().stale) this.stopControl()
     }
     this.emit()
@@ -233,9 +252,13 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   }
 
   /** Holds the controller busy while the steps run. They end with the status that tells their success. */
-  async #occupy<Result>(first: string, onFailure: string, steps: () => Promise<Result>): Promise<Result> {
+  async #occupy<Result>(
+    first: Pick<Work, "status" | "about">,
+    onFailure: string,
+    steps: () => Promise<Result>,
+  ): Promise<Result> {
     this.stopControl()
-    this.#show({ busy: true, status: first, error: "", progress: 0 })
+    this.#show({ about: undefined, ...first, busy: true, error: "", progress: 0 })
     try {
       return await steps()
     } catch (thrown) {
@@ -260,12 +283,20 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   setPlan(items: Plan, kind: PlanKind = MISSION): void {
     if (this.#work.busy) throw new Error("传输中不能编辑。")
     this.#store(items, kind)
-    this.#show({ status: "本地草稿 · 尚未写入", error: "" })
+    this.#show({ status: "本地草稿 · 尚未写入", about: kind, error: "" })
+  }
+
+  /** What the vehicle holds is no longer known, and nothing may go on saying so. */
+  #doubt(kind: PlanKind, status: string): void {
+    const { busy, about } = this.#work
+    const isTold = !busy && about === kind && this.#onVehicle.holds(kind, this.#plans[kind])
+    this.#onVehicle.forget(kind)
+    if (isTold) this.#show({ status })
   }
 
   async download(kind: PlanKind = MISSION): Promise<Plan> {
     this.#store(await this.transfer("read", kind), kind)
-    this.#markHalfWritten(kind, false)
+    this.#onVehicle.prove(kind, this.#plans[kind])
     this.#show({ status: "已从飞控读取" })
     return this.#plans[kind]
   }
@@ -278,7 +309,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     await this.#transferring("write", kind, draft, async setup => {
       const read = await this.#readBack(setup)
       if (!matchesReadBack(draft, read, kind)) throw new MismatchError("回读与草稿不一致，请重新读取核对。")
-      this.#markHalfWritten(kind, false)
+      this.#onVehicle.prove(kind, draft)
       this.#report({ status: "写入并回读校验通过", progress: 100 })
     })
   }
@@ -289,7 +320,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       // Of a mission, the vehicle may keep its Home.
       if (left.length > (kind === MISSION ? 1 : 0)) throw new Error("清空后仍有任务，请重新读取。")
       this.#store(left, kind)
-      this.#markHalfWritten(kind, false)
+      this.#onVehicle.prove(kind, this.#plans[kind])
       this.#report({ status: "飞控任务已清空并回读", progress: 100 })
     })
   }
@@ -309,13 +340,13 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     const setup = { line: this.guard(name !== "read"), kind, report: this.#report }
     if (this.#work.busy) throw new Error("已有任务正在进行。")
     validateMissionItems(items, kind)
-    return this.#occupy(TRANSFER_STATUS[name], "未确认完成", async () => {
-      const read = await this.#run(createTransfer(name, setup, items), TRANSFER_STATUS[name]).catch(
-        thrown => {
-          if (name === "write") this.#markHalfWritten(kind, true)
-          throw thrown
-        },
-      )
+    const status = TRANSFER_STATUS[name]
+    return this.#occupy({ status, about: kind }, "未确认完成", async () => {
+      const brokeOff = name === "read" ? undefined : this.#onVehicle.beginChange(kind)
+      const read = await this.#run(createTransfer(name, setup, items), status).catch(thrown => {
+        if (name === "write") brokeOff?.()
+        throw thrown
+      })
       this.#report({ status: "传输完成", progress: 100 })
       await prove(setup)
       return read
@@ -330,10 +361,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #store(items: Plan, kind: PlanKind): void {
     validateMissionItems(items, kind)
     this.#plans = { ...this.#plans, [kind]: Object.freeze(items.map(item => Object.freeze(copyItem(item)))) }
-  }
-
-  #markHalfWritten(kind: PlanKind, isSo: boolean): void {
-    this.#halfWritten = { ...this.#halfWritten, [kind]: isSo }
   }
 
   // ---- Commands
@@ -353,12 +380,15 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     )
       throw new Error("命令无效。")
     const mode = this.commandMode(id, params)
-    await this.#occupy(AWAITING_ANSWER, "未确认成功", () => this.#commandIn(mode, line, { id, params }))
+    await this.#occupy({ status: AWAITING_ANSWER }, "未确认成功", () =>
+      this.#commandIn(mode, line, { id, params }),
+    )
   }
 
   async #commandIn(mode: number | null, line: VehicleLine, command: Command): Promise<void> {
-    if (mode !== null && mode !== this.#facts.mode) {
-      const name = modeAbbreviation(this.#runtimeSnapshot?.vehicle?.vehicle, mode)
+    const before = this.#facts.mode
+    if (mode !== null && mode !== before) {
+      const name = this.#nameMode(mode)
       await this.#run(
         new CommandStep(line, this.#report, modeCommand(mode), mode),
         `正在切换至 ${name} · 等待心跳确认`,
@@ -367,8 +397,17 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     if (line !== this.#line) throw new Error("连接已改变，后续动作已停止。")
     this.guard()
     if (mode !== null && mode !== this.#facts.mode) throw new Error("飞行模式已改变，后续动作已停止。")
-    await this.#run(new CommandStep(line, this.#report, command), AWAITING_ANSWER)
+    await this.#run(new CommandStep(line, this.#report, command), AWAITING_ANSWER).catch(thrown => {
+      if (mode === null || mode === before) throw thrown
+      // A return or a landing has ended for nothing, and the vehicle doesn't take it up again.
+      const change = `飞控已离开 ${this.#nameMode(before)}，停留在 ${this.#nameMode(mode)}；请按需切换飞行模式。`
+      throw new Error(`${errorText(thrown, "")}${change}`)
+    })
     this.#report({ status: "飞控已接受命令 · 以实时状态为准", progress: 100 })
+  }
+
+  #nameMode(mode: number | null): string {
+    return modeAbbreviation(this.#runtimeSnapshot?.vehicle?.vehicle, mode ?? undefined)
   }
 
   async setMode(mode: number): Promise<void> {
@@ -377,8 +416,17 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     await this.command(id, params)
   }
 
+  /** The vehicle knows an item only by its number, so the mission that the user sees must be its own. */
+  refuseJump(index: number): string | undefined {
+    const mission = this.#plans[MISSION]
+    if (index < 1 || !mission[index]) return "请选择有效任务航点。"
+    return this.#onVehicle.holds(MISSION, mission)
+      ? undefined
+      : "当前规划与飞控上的任务可能不同；请先从飞控读取，再选择航点。"
+  }
+
   async setCurrent(index: number): Promise<void> {
-    if (index < 1 || !this.#plans[MISSION][index]) throw new Error("请选择有效任务航点。")
+    refuse(this.refuseJump(index))
     await this.command(FLIGHT_COMMAND.setCurrent, [index, 0])
   }
 
@@ -388,7 +436,11 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.guard()
     if (!this.#desktop) throw new Error("手柄和键盘操控仅在桌面端提供。")
     if (this.#work.busy) throw new Error("请先结束任务操作。")
-    this.#controlAtMs = this.#clock.nowUnixMs()
+    const map = readStickMap(this.#runtimeSnapshot)
+    const channels = readStickChannels(this.#runtimeSnapshot, map)
+    if (!channels) throw new Error("遥控通道设置未知；请等待参数读取完成后再启用操控。")
+    if (map?.join() !== this.#stickMap) throw new Error("遥控通道映射已更改；请重启飞控后再启用操控。")
+    this.#control = { inputAtMs: this.#clock.nowUnixMs(), channels }
     this.emit()
   }
 
@@ -396,13 +448,14 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   async controlInput(roll: number, pitch: number, yaw: number, throttle: number): Promise<void> {
     const line = this.guard()
     const sticks = { roll, pitch, yaw, throttle }
-    if (this.#controlAtMs === undefined) throw new Error("操控未启用。")
+    if (!this.#control) throw new Error("操控未启用。")
     if (!areValidSticks(sticks)) throw new Error("操控输入无效。")
-    this.#controlAtMs = this.#clock.nowUnixMs()
+    const { channels } = this.#control
+    this.#control = { inputAtMs: this.#clock.nowUnixMs(), channels }
     if (this.#isSendingSticks) return
     this.#isSendingSticks = true
     try {
-      await line.send(sticksMessage(line, sticks))
+      await line.send(sticksMessage(line, sticks, channels))
     } catch (thrown) {
       this.stopControl()
       this.#show({ error: errorText(thrown, "飞控未连接。") })
@@ -413,8 +466,8 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   }
 
   stopControl(): void {
-    if (this.#controlAtMs === undefined) return
-    this.#controlAtMs = undefined
+    if (!this.#control) return
+    this.#control = undefined
     // Where it can't be sent, the link is gone, and the vehicle's own time-out lets go.
     this.#line?.send(releaseMessage(this.#line)).catch(() => {})
     this.emit()

@@ -27,7 +27,6 @@ import { FlightHud } from "./live/FlightHud"
 import { TelemetryPanel } from "./live/TelemetryPanel"
 import { MapPanel } from "./map/MapPanel"
 import type { PanelHost } from "./PanelHost"
-import { MISSION } from "./plan/missionItems"
 
 export type PlannerPorts = {
   readonly planner: FlightPlannerController
@@ -88,8 +87,7 @@ class PlannerScreen {
     this.#editor = editor
     this.#panels = {
       control: new ManualControlPanel(host, clock),
-      // A selected fence point is no waypoint to jump to.
-      flight: new FlightPanel(host, () => (editor.view.kind === MISSION ? editor.view.selected : 0)),
+      flight: new FlightPanel(host, () => editor.view),
       plan: new PlanPanel(host, { editor, map, saveFile, ask: question => this.screen.ask(question) }),
       telemetry: new TelemetryPanel(host, overview),
       hud: new FlightHud(host, overview),
@@ -101,10 +99,13 @@ class PlannerScreen {
       draw: () => FRAME,
       drawn: root => this.#drawParts(root),
       shown: root => this.#enter(root),
-      on: Object.fromEntries(
+      actions: Object.fromEntries(
         actions.map(([name, action]) => [
           name,
-          (element, event) => void host.act(() => action(element, event)),
+          (element, event) => {
+            this.#note = ""
+            return action(element, event)
+          },
         ]),
       ),
     })

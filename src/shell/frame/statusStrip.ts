@@ -21,6 +21,9 @@ const HEALTH = {
   unknown: ["unknown", "未知"],
 } as const
 
+/** Whatever its health: without a fix, position and speed drift. */
+const NO_FIX = ["error", "无 3D 定位"] as const
+
 export function statusStrip(overview: OverviewSnapshot, mode: FlightModeChip): Markup {
   const { total, averageCell, remaining } = overview.battery
   return html`
@@ -56,11 +59,13 @@ function sensorItem(
   drawing: IconName,
   id: OverviewSensorId,
 ): Markup {
-  const [state, text] = HEALTH[overview.sensors.find(sensor => sensor.id === id)?.state ?? "unknown"]
+  const health = overview.sensors.find(sensor => sensor.id === id)?.state ?? "unknown"
+  const lacksFix = id === "gps" && overview.gps.lacksFix
+  const [state, text] = lacksFix ? NO_FIX : HEALTH[health]
   const summary = `${name}：${text}${id === "gps" ? gpsSummary(overview) : ""}`
   return html`
     <div class="sensor" data-field="${id}" data-state="${state}" role="img" title="${summary}" aria-label="${summary}">
-      ${icon(drawing)}<span class="sensor-name">${name}</span>
+      ${icon(drawing)}<span class="sensor-name" data-alarm="${String(lacksFix)}">${lacksFix ? text : name}</span>
       ${id === "gps" && gpsDetails(overview)}
     </div>`
 }

@@ -45,7 +45,12 @@ export const sessions: DesignData["sessions"] = {
   unknown: {
     ...copter,
     identity: { vehicle: "ArduCopter", systemId: 1, componentId: 1 },
-    gps: { satellites: valid(0, ""), hdop: { text: "—", unit: "", state: "missing" }, synthetic: false },
+    gps: {
+      satellites: valid(0, ""),
+      lacksFix: false,
+      hdop: { text: "—", unit: "", state: "missing" },
+      synthetic: false,
+    },
     sensors: copter.sensors.map(sensor => (sensor.id === "gps" ? { id: "gps", state: "unknown" } : sensor)),
     prearm: { state: "unknown", issues: [] },
   },

@@ -45,7 +45,7 @@ export const sampleOverview: OverviewSnapshot = {
   ],
   inventory: [],
   parameters: { status: "complete", downloaded: 1363, total: 1363 },
-  gps: { satellites, fix: "3D Fix", hdop, synthetic: false },
+  gps: { satellites, fix: "3D Fix", lacksFix: false, hdop, synthetic: false },
   attitude: { roll: valid(-8, "°", 1), pitch: valid(4, "°", 1), yaw: valid(142.3, "°", 1) },
   cpu: {
     load: valid(23.5, "%", 1),
@@ -92,7 +92,7 @@ export const emptyOverview: OverviewSnapshot = {
   battery: { total: missing("V"), averageCell: missing("V"), remaining: missing("%") },
   sensors: sampleOverview.sensors.map(({ id }) => ({ id, state: "unknown" })),
   parameters: { status: "idle", downloaded: 0, total: 0 },
-  gps: { satellites: missing(), hdop: missing(), synthetic: false },
+  gps: { satellites: missing(), lacksFix: false, hdop: missing(), synthetic: false },
   attitude: { roll: missing("°"), pitch: missing("°"), yaw: missing("°") },
   cpu: { load: missing("%"), loopRateConfigured: missing("Hz"), temperature: missing("°C") },
   prearm: { state: "unknown", issues: [] },

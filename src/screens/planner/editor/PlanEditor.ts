@@ -18,6 +18,7 @@ import {
 import {
   DEFAULT_ALTITUDE_M,
   FENCE,
+  ITEM_FIELDS,
   type ItemField,
   MISSION,
   type MissionItem,
@@ -35,8 +36,8 @@ type Choices = {
   /** The next fence zone is one to keep out of. */
   excludes: boolean
   defaultAltitude: string
-  /** What was typed into the item editor, and over which item. */
-  typed?: { readonly over: string; readonly texts: ItemTexts } | undefined
+  /** What was typed into the item editor and not saved, by the item over which it was typed. */
+  readonly typed: Map<string, ItemTexts>
 }
 
 const firstChoices = (): Choices => ({
@@ -46,7 +47,10 @@ const firstChoices = (): Choices => ({
   sketch: NO_SKETCH,
   excludes: false,
   defaultAltitude: String(DEFAULT_ALTITUDE_M),
+  typed: new Map(),
 })
+
+const keyOf = (item: MissionItem): string => JSON.stringify(item)
 
 export type EditorView = Readonly<Omit<Choices, "typed">> & {
   readonly plan: Plan
@@ -75,7 +79,7 @@ export class PlanEditor {
     const selected = Math.max(0, clamp(state.selected, 0, plan.length - 1))
     const item = plan[selected]
     // An item that was dragged or read anew shows as it is now.
-    const texts = item && (typed?.over === JSON.stringify(item) ? typed.texts : itemTexts(item))
+    const texts = item && (typed.get(keyOf(item)) ?? itemTexts(item))
     return { ...state, plan, busy, selected, texts, measurement: measurementText(state.sketch) }
   }
 
@@ -88,7 +92,6 @@ export class PlanEditor {
   }
 
   select(index: number): void {
-    if (index !== this.view.selected) this.#state.typed = undefined
     this.#state.selected = index
   }
 
@@ -119,16 +122,29 @@ export class PlanEditor {
     this.store(withChangedItem(this.view.plan, index, change))
   }
 
+  /** Throws while an item has texts that were not saved: they would be missing on the vehicle. */
+  refuseUnsaved(): void {
+    const unsaved = this.view.plan.findIndex(item => {
+      const texts = this.#state.typed.get(keyOf(item))
+      return texts && ITEM_FIELDS.some(field => texts[field] !== itemTexts(item)[field])
+    })
+    if (unsaved < 0) return
+    this.select(unsaved)
+    throw new Error(`第 ${unsaved} 项有未保存的修改；请先保存此项，或改回原值。`)
+  }
+
   type(field: ItemField, text: string): void {
     const { plan, selected, texts } = this.view
-    if (texts)
-      this.#state.typed = { over: JSON.stringify(plan[selected]), texts: { ...texts, [field]: text } }
+    const item = plan[selected]
+    if (item && texts) this.#state.typed.set(keyOf(item), { ...texts, [field]: text })
   }
 
   saveTyped(): void {
-    const { selected, texts } = this.view
-    if (texts) this.changeItem(selected, typedItem(texts))
-    this.#state.typed = undefined
+    const { plan, selected, texts } = this.view
+    const item = plan[selected]
+    if (!item || !texts) return
+    this.changeItem(selected, typedItem(texts))
+    this.#state.typed.delete(keyOf(item))
   }
 
   moveSelected(step: number): void {

@@ -24,7 +24,10 @@ export class PlanPanel {
   readonly actions: ScreenActions = {
     "change #plan-kind": ({ value }) => this.#editor.chooseKind(Number(value) === FENCE ? FENCE : MISSION),
     "click #plan-download": () => this.#transfer("download", "读取将替换当前规划，继续？"),
-    "click #plan-upload": () => this.#transfer("upload", "确认将当前草稿覆盖写入飞控，并回读校验？"),
+    "click #plan-upload": () => {
+      this.#editor.refuseUnsaved()
+      return this.#transfer("upload", "确认将当前草稿覆盖写入飞控，并回读校验？")
+    },
     "click #plan-clear": () =>
       this.#transfer("clear", `确认清空飞控上的${this.#editor.view.kind === FENCE ? "围栏" : "任务"}？`),
     "change #plan-import": chooser => this.#import(takeChosenFile(chooser)),

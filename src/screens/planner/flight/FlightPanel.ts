@@ -9,9 +9,11 @@ import {
   selectField,
   textField,
 } from "../../../ui/kit"
+import type { EditorView } from "../editor/PlanEditor"
 import type { FlightPlannerSnapshot } from "../FlightPlannerController"
 import { isOnline, labelled, type PanelHost } from "../PanelHost"
 import { typedNumber } from "../plan/edits"
+import { MISSION, type PlanKind } from "../plan/missionItems"
 import type { FlightMode } from "./commands"
 import { FLIGHT_BUTTONS, LISTED_ACTIONS, type Situation } from "./flightActions"
 
@@ -23,7 +25,7 @@ const firstChoices = () => ({ action: 0, value: "30" })
 
 export class FlightPanel {
   readonly #host: PanelHost
-  readonly #selectedItem: () => number
+  readonly #edited: () => Pick<EditorView, "kind" | "selected">
   #chosen = firstChoices()
   /** A choice holds for the list that it was made from. */
   #mode: { readonly id: number; readonly of: readonly FlightMode[] } | undefined
@@ -43,10 +45,10 @@ export class FlightPanel {
     "click #planner-cancel": () => this.#host.planner.cancel(),
   }
 
-  /** `selectedItem` is the mission item that the editor has selected. */
-  constructor(host: PanelHost, selectedItem: () => number) {
+  /** `edited` tells which plan the user sees, and which of its items is selected. */
+  constructor(host: PanelHost, edited: () => Pick<EditorView, "kind" | "selected">) {
     this.#host = host
-    this.#selectedItem = selectedItem
+    this.#edited = edited
   }
 
   leave(): void {
@@ -73,7 +75,7 @@ export class FlightPanel {
           ${button("执行", { id: "flight-run", disabled })}
         </div>
         ${valueLabel && labelled(valueLabel, textField({ id: "flight-value", value, "aria-label": "动作高度或速度" }))}
-        ${workLine(snapshot)}`,
+        ${workLine(snapshot, this.#edited().kind)}`,
     )
   }
 
@@ -86,13 +88,15 @@ export class FlightPanel {
   #situation(): Situation {
     const { planner } = this.#host
     const snapshot = planner.getSnapshot()
+    const { kind, selected } = this.#edited()
     return {
       planner,
       isPlane: snapshot.vehicle === "ArduPlane",
       isCopter: snapshot.vehicle === "ArduCopter",
       chosenMode: this.#chosenMode(snapshot),
       value: typedNumber(this.#chosen.value),
-      selectedItem: this.#selectedItem(),
+      // A selected fence point is no waypoint to jump to.
+      selectedItem: kind === MISSION ? selected : 0,
     }
   }
 
@@ -108,13 +112,15 @@ export class FlightPanel {
     const situation = this.#situation()
     const refusal = action.refusal?.(situation)
     if (refusal) throw new Error(refusal)
-    await this.#host.confirmThen(`确认执行“${action.label}”？${action.note ?? ""}`, () =>
-      action.run(situation),
-    )
+    const note = action.note?.(situation) ?? ""
+    await this.#host.confirmThen(`确认执行“${action.label}”？${note}`, () => action.run(situation))
   }
 }
 
-function workLine({ status, error, busy, progress: percent }: FlightPlannerSnapshot): Markup {
+/** What was proven of the mission must not stand beside a fence. */
+function workLine(snapshot: FlightPlannerSnapshot, shown: PlanKind): Markup {
+  const { busy, progress: percent, about = shown } = snapshot
+  const { status, error } = busy || about === shown ? snapshot : { status: "", error: "" }
   const text = error || status.replace(/^本地草稿($| · )/, "").replaceAll("本地草稿", "规划")
   return html`
     <div class="work-line">

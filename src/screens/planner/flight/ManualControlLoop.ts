@@ -1,5 +1,6 @@
 // Flying by keyboard or gamepad. While the loop runs, the sticks are sent for as long as the hold key is down.
-// Whatever takes the pilot's hand or eye away ends the loop, and that hands the vehicle back to its radio.
+// Whatever takes the pilot's hand or eye away ends the loop, and that hands the vehicle back to its radio. So does
+// whatever may swallow the release of a key: the vehicle would fly on by itself.
 import { clamp } from "../../../basics/numbers"
 import type { Scheduler } from "../../../contracts/Scheduler"
 import type { FlightPlannerController } from "../FlightPlannerController"
@@ -57,6 +58,9 @@ export class ManualControlLoop {
     signal.addEventListener("abort", planner.subscribe(this.#stopUnlessUsable))
     addEventListener("blur", this.stop, { signal })
     addEventListener("gamepaddisconnected", this.stop, { signal })
+    for (const swallower of ["contextmenu", "dragstart"])
+      addEventListener(swallower, this.stop, { signal, capture: true })
+    addEventListener("focusin", this.#stopInPopup, { signal })
     document.addEventListener("visibilitychange", () => document.hidden && this.stop(), { signal })
     document.addEventListener("keydown", this.#press, { signal, capture: true })
     document.addEventListener("keyup", this.#letGo, { signal, capture: true })
@@ -79,6 +83,10 @@ export class ManualControlLoop {
   readonly #stopUnlessUsable = (): void => {
     const { stale, busy } = this.#options.planner.getSnapshot()
     if (stale || busy) this.stop()
+  }
+
+  readonly #stopInPopup = ({ target }: FocusEvent): void => {
+    if (target instanceof Element && target.closest("dialog,select")) this.stop()
   }
 
   async #tick(source: ControlSource): Promise<void> {
@@ -124,10 +132,14 @@ function keyboardSticks(held: ReadonlySet<string>, throttlePercent: number): Sti
 
 function gamepadSticks(gamepad: Gamepad | null | undefined): Sticks | undefined {
   if (!gamepad?.connected || !gamepad.buttons[LEFT_BUMPER]?.pressed) return undefined
-  const axis = (index: number) => {
-    // A missing axis is refused as invalid input. Read as centred, it would be half throttle.
-    const value = gamepad.axes[index] ?? Number.NaN
-    return Math.abs(value) < DEAD_ZONE ? 0 : clamp(value, -1, 1)
-  }
-  return { roll: axis(2), pitch: -axis(3), yaw: axis(0), throttle: (1 - axis(1)) / 2 }
+  const axis = (index: number) => gamepadAxis(gamepad, index)
+  return { roll: axis(2), pitch: -axis(3), yaw: axis(0), throttle: gamepadThrottle(gamepad) }
+}
+
+export const gamepadThrottle = (gamepad: Gamepad): number => (1 - gamepadAxis(gamepad, 1)) / 2
+
+function gamepadAxis({ axes }: Gamepad, index: number): number {
+  // A missing axis is refused as invalid input. Read as centred, it would be half throttle.
+  const value = axes[index] ?? Number.NaN
+  return Math.abs(value) < DEAD_ZONE ? 0 : clamp(value, -1, 1)
 }

@@ -12,7 +12,8 @@ import {
 } from "../../../ui/kit"
 import type { FlightPlannerSnapshot } from "../FlightPlannerController"
 import { isOnline, labelled, type PanelHost } from "../PanelHost"
-import { type ControlSource, ManualControlLoop } from "./ManualControlLoop"
+import { typedNumber } from "../plan/edits"
+import { type ControlSource, gamepadThrottle, ManualControlLoop } from "./ManualControlLoop"
 
 const SOURCES = [
   { value: "keyboard", label: "键盘" },
@@ -20,10 +21,11 @@ const SOURCES = [
 ]
 
 const QUESTION = "确认启用桌面操控？保持接管键才会发送。请先确认飞控的遥控失联保护设置。"
+const ARMED_WARNING = "飞控已解锁：此油门会立即取代遥控器的油门，过低会使飞行器下坠。"
 const HELP =
   "键盘：按住空格接管，W/S 俯仰、A/D 横滚、Q/E 偏航。手柄：按住 LB 接管，左杆油门/偏航，右杆横滚/俯仰。松开、失焦、切页或按 Esc 立即释放。飞控必须允许 MAVLink 遥控输入。"
 
-const firstChoices = () => ({ source: "keyboard" as ControlSource, gamepad: "0", throttle: "0" })
+const firstChoices = () => ({ source: "keyboard" as ControlSource, gamepad: "0", throttle: 0 })
 
 export class ManualControlPanel {
   readonly #host: PanelHost
@@ -39,11 +41,16 @@ export class ManualControlPanel {
       this.stop()
       this.#chosen.gamepad = value
     },
-    "input #control-throttle": ({ value = "" }) => {
-      this.#chosen.throttle = value
+    // Only what is finished: on the way from 50 to 60 there is a 5, and a 0.
+    "change #control-throttle": ({ value = "" }) => {
+      const percent = typedNumber(value)
+      if (!(percent >= 0 && percent <= 100)) throw new Error("请输入 0 到 100 的键盘油门。")
+      this.#chosen.throttle = percent
     },
     "click #control-start": () =>
-      this.#host.confirmThen(QUESTION, () => this.#loop.start(this.#chosen.source)),
+      this.#host.confirmThen(`${QUESTION}${this.#throttleNote()}`, () =>
+        this.#loop.start(this.#chosen.source),
+      ),
     "click #control-stop": () => this.stop(),
   }
 
@@ -53,7 +60,7 @@ export class ManualControlPanel {
       planner: host.planner,
       clock,
       gamepadIndex: () => Number(this.#chosen.gamepad),
-      throttlePercent: () => Number(this.#chosen.throttle),
+      throttlePercent: () => this.#chosen.throttle,
       failed: thrown => void host.act(() => Promise.reject(thrown)),
       stopped: host.redraw,
     })
@@ -66,6 +73,16 @@ export class ManualControlPanel {
   leave(): void {
     this.stop()
     this.#chosen = firstChoices()
+  }
+
+  /** From the first moment on, the vehicle follows this throttle instead of its transmitter's. */
+  #throttleNote(): string {
+    const { source, gamepad: index, throttle } = this.#chosen
+    const gamepad = source === "gamepad" ? navigator.getGamepads()[Number(index)] : undefined
+    const percent = gamepad ? Math.round(gamepadThrottle(gamepad) * 100) : throttle
+    const sent = source === "keyboard" || gamepad ? `为 ${percent}%` : "取自手柄左杆"
+    const isArmed = this.#host.planner.getSnapshot().armed !== false
+    return `接管时油门${sent}。${isArmed ? ARMED_WARNING : ""}`
   }
 
   markup(snapshot: FlightPlannerSnapshot): Markup {

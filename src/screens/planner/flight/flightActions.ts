@@ -51,7 +51,7 @@ export const FLIGHT_BUTTONS = {
 export type ListedAction = {
   readonly label: string
   /** Follows the question. */
-  readonly note?: string
+  readonly note?: (situation: Situation) => string
   /** The name of the number that the action needs. */
   readonly valueLabel?: string
   /** Why it can't be done, told before any question. */
@@ -59,29 +59,29 @@ export type ListedAction = {
   readonly run: (situation: Situation) => Promise<void>
 }
 
-const AUTO_NOTE = "必要时自动切换至 AUTO 模式，航线可能立即开始执行。"
+const autoNote = () => "必要时自动切换至 AUTO 模式，航线可能立即开始执行。"
 const SPEED_KIND = { air: 0, ground: 1 }
 const THROTTLE_UNCHANGED = -1
 
 export const LISTED_ACTIONS: readonly ListedAction[] = [
   {
     label: "起飞（多旋翼）",
-    note: "必要时自动切换至 GUIDED 模式。",
+    note: () => "必要时自动切换至 GUIDED 模式。",
     valueLabel: "起飞高度 · m",
     refusal: ({ isCopter, value }) =>
       isCopter && value > 0 ? undefined : "请连接多旋翼并输入正的起飞高度。",
     run: ({ planner, value }) => planner.command(FLIGHT_COMMAND.takeOff, [0, 0, 0, 0, 0, 0, value]),
   },
-  { label: "开始任务", note: AUTO_NOTE, run: ({ planner }) => planner.command(FLIGHT_COMMAND.startMission) },
+  { label: "开始任务", note: autoNote, run: ({ planner }) => planner.command(FLIGHT_COMMAND.startMission) },
   { label: "暂停任务", run: ({ planner }) => planner.command(FLIGHT_COMMAND.pauseOrContinue) },
   {
     label: "继续任务",
-    note: AUTO_NOTE,
+    note: autoNote,
     run: ({ planner }) => planner.command(FLIGHT_COMMAND.pauseOrContinue, [1]),
   },
   {
     label: "修改速度",
-    note: "AUTO 模式下保持 AUTO，其他模式必要时切换至 GUIDED。",
+    note: () => "AUTO 模式下保持 AUTO，其他模式必要时切换至 GUIDED。",
     valueLabel: "目标速度 · m/s",
     refusal: ({ value }) => (value > 0 ? undefined : "速度必须大于 0。"),
     run: ({ planner, isPlane, value }) =>
@@ -91,6 +91,22 @@ export const LISTED_ACTIONS: readonly ListedAction[] = [
         THROTTLE_UNCHANGED,
       ]),
   },
-  { label: "以当前位置设 Home", run: ({ planner }) => planner.command(FLIGHT_COMMAND.setHome, [1]) },
-  { label: "跳转到所选航点", run: ({ planner, selectedItem }) => planner.setCurrent(selectedItem) },
+  {
+    label: "以当前位置设 Home",
+    note: noteOnHome,
+    run: ({ planner }) => planner.command(FLIGHT_COMMAND.setHome, [1]),
+  },
+  {
+    label: "跳转到所选航点",
+    refusal: ({ planner, selectedItem }) => planner.refuseJump(selectedItem),
+    run: ({ planner, selectedItem }) => planner.setCurrent(selectedItem),
+  },
 ]
+
+/** Altitudes of a mission count from Home: with a Home in the air, a plane flares far above the ground. */
+function noteOnHome({ planner }: Situation): string {
+  const { armed, position } = planner.getSnapshot()
+  if (armed === false) return ""
+  const height = position ? `${position.relative.toFixed(1)} m` : "未知"
+  return `飞控已解锁，当前相对高度 ${height}：所有相对 Home 的航点和降落高度都会随之改变。`
+}

@@ -1,6 +1,7 @@
 // What manual control says to the vehicle.
 import type { MavlinkMessage } from "../../../contracts/messages"
 import { addressOf, type VehicleLine } from "./Operation"
+import { channelPosition, type StickChannels } from "./stickChannels"
 
 /** The throttle goes from 0 to 1, the others from -1 to 1. */
 export type Sticks = {
@@ -13,10 +14,22 @@ export type Sticks = {
 export const areValidSticks = ({ roll, pitch, yaw, throttle }: Sticks): boolean =>
   [roll, pitch, yaw].every(stick => Math.abs(stick) <= 1) && throttle >= 0 && throttle <= 1
 
-export function sticksMessage(line: VehicleLine, { roll, pitch, yaw, throttle }: Sticks): MavlinkMessage {
-  const scaled = (stick: number) => Math.round(stick * 1000)
-  const axes = { x: scaled(pitch), y: scaled(roll), r: scaled(yaw), z: scaled(throttle) }
-  return { type: "MANUAL_CONTROL", target: line.vehicle.systemId, ...axes, buttons: 0 }
+export function sticksMessage(
+  line: VehicleLine,
+  { roll, pitch, yaw, throttle }: Sticks,
+  channels: StickChannels,
+): MavlinkMessage {
+  const fromCentre = (position: number) => Math.round(position * 2000) - 1000
+  return {
+    type: "MANUAL_CONTROL",
+    target: line.vehicle.systemId,
+    // Of this one the vehicle takes the opposite, since a radio's stick pushed forward gives the shorter pulse.
+    x: -fromCentre(channelPosition(-pitch, channels.pitch)),
+    y: fromCentre(channelPosition(roll, channels.roll)),
+    r: fromCentre(channelPosition(yaw, channels.yaw)),
+    z: Math.round(channelPosition(throttle, channels.throttle) * 1000),
+    buttons: 0,
+  }
 }
 
 /** For the upper channels 0 would mean "as before". */

@@ -6,17 +6,24 @@ import { html, type Markup } from "../../../ui/kit"
 /** Degrees, metres and metres per second. What is not known right now is undefined. */
 export type HudValues = Readonly<
   Record<"roll" | "pitch" | "heading" | "altitude" | "speed" | "climb", number | undefined>
->
+> & { readonly lacksFix: boolean }
 
 const CENTRE = { x: 150, y: 103 }
 const UNITS_PER_DEGREE = 2
 const COMPASS_POINTS: Readonly<Record<number, string>> = { 0: "N", 90: "E", 180: "S", 270: "W" }
 
+/** Beside the speed, which drifts without it. */
+const NO_FIX = "无 3D 定位"
+
 /** Rounded first: a vehicle at rest would read "-0.0" half of the time. */
 const oneDecimal = (value: number | undefined): string =>
   value === undefined ? "—" : rounded(value, 1).toFixed(1)
 
-export function hudValues({ attitude, hud }: Pick<OverviewSnapshot, "attitude" | "hud">): HudValues {
+export function hudValues({
+  attitude,
+  hud,
+  gps,
+}: Pick<OverviewSnapshot, "attitude" | "hud" | "gps">): HudValues {
   const known = ({ state, value }: OverviewReading) =>
     state === "valid" && isFiniteNumber(value) ? value : undefined
   const yaw = known(attitude.yaw)
@@ -27,12 +34,14 @@ export function hudValues({ attitude, hud }: Pick<OverviewSnapshot, "attitude" |
     altitude: known(hud.altitude),
     speed: known(hud.groundSpeed),
     climb: known(hud.climb),
+    lacksFix: gps.lacksFix,
   }
 }
 
-export function describeHud({ roll, pitch, heading, altitude, speed, climb }: HudValues): string {
+export function describeHud(values: HudValues): string {
+  const { roll, pitch, heading, altitude, speed, climb } = values
   const angles = `横滚 ${oneDecimal(roll)}°，俯仰 ${oneDecimal(pitch)}°，航向 ${oneDecimal(heading)}°`
-  return `飞行 HUD：${angles}，相对高度 ${oneDecimal(altitude)} m，地速 ${oneDecimal(speed)} m/s，升降率 ${oneDecimal(climb)} m/s`
+  return `飞行 HUD：${angles}，相对高度 ${oneDecimal(altitude)} m，地速 ${oneDecimal(speed)} m/s${values.lacksFix ? `（${NO_FIX}）` : ""}，升降率 ${oneDecimal(climb)} m/s`
 }
 
 /** Without `withHorizon` the middle stays clear for the model behind it. */
@@ -47,6 +56,7 @@ export function hudInstrument(values: HudValues, withHorizon: boolean, remark: s
       <path class="hud-pointer" d="M150 23l-5 7h10z"/>
       <g class="hud-heading"><rect x="126" y="31" width="48" height="18" rx="3"/><text x="150" y="44">${headingText(heading)}</text></g>
       ${valueBox("speed", 4, "地速 m/s", values.speed)}
+      ${values.lacksFix && html`<g class="hud-warning"><rect x="4" y="125" width="70" height="17" rx="4"/><text x="39" y="138">${NO_FIX}</text></g>`}
       ${valueBox("altitude", 226, "相对高度 m", values.altitude)}
       <text class="hud-remark" x="150" y="140">${remark}</text>
       <g class="hud-foot">

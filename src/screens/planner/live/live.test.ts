@@ -12,7 +12,7 @@ test.each([
   expect(nameField({ id, label: "", source: "", unit: "raw" })).toMatchObject({ name, unit })
 })
 
-const LEVEL = { roll: 0, pitch: 0, heading: 0, altitude: 0, speed: 0, climb: 0 }
+const LEVEL = { roll: 0, pitch: 0, heading: 0, altitude: 0, speed: 0, climb: 0, lacksFix: false }
 
 test.each([
   [{ heading: 359.6 }, ">000°<"],
@@ -21,6 +21,7 @@ test.each([
   [{ roll: -0.04 }, "横滚 0.0°"],
   [{ roll: 20 }, "rotate(-20.0)"],
   [{ pitch: 10 }, "translate(0 20.0)"],
+  [{ lacksFix: true }, "无 3D 定位"],
 ])("the HUD draws %o as %s", (values, drawn) => {
   expect(String(hudInstrument({ ...LEVEL, ...values }, true, ""))).toContain(drawn)
 })
