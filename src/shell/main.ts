@@ -12,6 +12,8 @@ import { installKeyboard } from "../ui/keyboard"
 import { installParameterHelp } from "../ui/parameterHelp"
 import { corvanePatchHTML } from "../ui/patch"
 import { installSearchableSelects } from "../ui/searchableSelect"
+import { installSecondClickGuard } from "../ui/secondClick"
+import { installTypingGuard } from "../ui/typedText"
 import { installUpdateDialog } from "../ui/updatePrompt"
 import { paintWorkspaceTexture } from "../ui/workspaceTexture"
 import { AppShell } from "./AppShell"
@@ -29,6 +31,8 @@ import { createBrowserPlatform } from "./platform/createBrowserPlatform"
 
 const appearance = new Appearance(document.documentElement, backgroundStore)
 document.body.innerHTML = String(shellFrame(APP_VERSION))
+installSecondClickGuard()
+installTypingGuard()
 installParameterHelp()
 installSearchableSelects()
 installKeyboard()

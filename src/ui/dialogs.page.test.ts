@@ -39,9 +39,9 @@ test.each(["before", "after"])(
   "a field that is locked %s its question opens gets the focus back",
   async when => {
     const root = document.body.appendChild(document.createElement("div"))
-    const draw = (state: string) => corvanePatchHTML(root, `<input id="field" ${state}>`)
+    const draw = (state: string) => corvanePatchHTML(root, `<select id="field" ${state}></select>`)
     draw("")
-    root.querySelector("input")?.focus()
+    root.querySelector("select")?.focus()
     if (when === "before") {
       draw("disabled")
       await expect.poll(() => document.activeElement).toBe(document.body)

@@ -3,6 +3,8 @@
 import { focusOwner, returnFocus } from "./focus"
 import { html, type Markup } from "./html"
 import { icon } from "./icons"
+import { noteQuestionOpened } from "./secondClick"
+import { takeFocus } from "./typedText"
 
 export type ModalOptions = {
   readonly title: string
@@ -61,7 +63,8 @@ export function openModal(options: ModalOptions): Modal {
   dialog.querySelector("[data-close]")?.addEventListener("click", close)
 
   document.body.append(dialog)
-  dialog.showModal()
+  noteQuestionOpened()
+  takeFocus(() => dialog.showModal())
   const focus = dialog.querySelector(options.focus ?? "input,select,textarea,footer button")
   if (focus instanceof HTMLElement) focus.focus({ preventScroll: true })
   return { element: dialog, close }

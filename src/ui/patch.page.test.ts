@@ -115,6 +115,15 @@ test("islands and guests are left where they are", () => {
   )
 })
 
+test("what was entered on an island stays, drawn anew or not", () => {
+  const page = (note: string) =>
+    `<div data-island><select><option>pass phrase<option>hex</select></div><p>${note}</p>`
+  draw(page("1"))
+  find<HTMLSelectElement>("select").value = "hex"
+  for (const note of ["1", "2", "2"]) draw(page(note))
+  expect(find<HTMLSelectElement>("select").value).toBe("hex")
+})
+
 test("a handler replaces the one before", () => {
   draw("<button>…</button>")
   const heard: string[] = []

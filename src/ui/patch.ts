@@ -8,6 +8,7 @@
 import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
+import { isInUse, isTextField, type TextField } from "./typedText"
 
 /** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
@@ -47,6 +48,10 @@ type Drawing = { text: string; readonly changes: MutationObserver; touched: bool
 
 const drawings = new WeakMap<Element, Drawing>()
 
+/** The text field that has the focus. It is disabled once the user has left it: a number is typed whole or not at all. */
+let openField: Element | null = null
+let isLeftOpen = false
+
 /** Takes text from an input method, which must not be disturbed until the text is complete. */
 let composing: EventTarget | null = null
 
@@ -57,17 +62,28 @@ export function corvanePatchHTML(target: Element, markup: Markup | string): void
   if (drawing.text === text && !drawing.touched) {
     // Nothing to draw, but a control that the user has changed must show what the markup says.
     for (const field of target.querySelectorAll("input,select,textarea")) {
-      if (!isBeingTyped(field, document.activeElement)) followMarkup(field)
+      if (!isInIsland(field, target) && !isBeingTyped(field, document.activeElement)) followMarkup(field)
     }
     return
   }
   const template = document.createElement("template")
   template.innerHTML = text
   globalThis.corvaneParameterHelp?.prepare(template.content)
+  // A button that stops something dangerous needs the focus more than the field does.
+  const mayStay = isTextField(document.activeElement) && !template.content.querySelector("[data-takes-focus]")
+  openField = mayStay ? document.activeElement : null
+  isLeftOpen = false
   morphPreservingFocus(target, template.content)
+  openField = null
   drawing.changes.takeRecords()
   drawing.text = text
-  drawing.touched = false
+  drawing.touched = isLeftOpen
+}
+
+/** Only the islands within the target count: it may stand on one itself. */
+function isInIsland(field: Element, target: Element): boolean {
+  const island = field.parentElement?.closest("[data-island]")
+  return !!island && island !== target && target.contains(island)
 }
 
 /** For drawing that stays inside the islands of a target: what stands around them need not be compared again. */
@@ -183,16 +199,13 @@ function copyAttributes(live: Element, next: Element): void {
     if (!next.hasAttribute(name) && !(keepsOpen && name === "open")) live.removeAttribute(name)
   }
   for (const name of next.getAttributeNames()) {
+    if (name === "disabled" && live === openField) {
+      isLeftOpen = true
+      continue
+    }
     const value = next.getAttribute(name) ?? ""
     if (live.getAttribute(name) !== value && !(keepsOpen && name === "open")) live.setAttribute(name, value)
   }
-}
-
-type TextField = HTMLInputElement | HTMLTextAreaElement
-
-function isTextField(element: Element): element is TextField {
-  if (element instanceof HTMLTextAreaElement) return true
-  return element instanceof HTMLInputElement && !isTicked(element) && element.type !== "file"
 }
 
 function isTicked(input: HTMLInputElement): boolean {
@@ -200,7 +213,7 @@ function isTicked(input: HTMLInputElement): boolean {
 }
 
 function isBeingTyped(element: Element, focused: Element | null): element is TextField {
-  return element === focused && isTextField(element) && element.value !== element.defaultValue
+  return isTextField(element) && isInUse(element, focused) && element.value !== element.defaultValue
 }
 
 /** Gives a control the value that its markup says. */

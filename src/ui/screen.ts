@@ -13,6 +13,7 @@ import { dialogs } from "./dialogs"
 import type { Markup } from "./html"
 import { drawLiveParts, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
 import { corvanePatchHTML } from "./patch"
+import { isTextField, keepText, type TextField } from "./typedText"
 
 /** Any element, with the fields that only controls have. */
 export type EventElement = HTMLElement & {
@@ -67,17 +68,23 @@ type Shown = {
   readonly left: AbortController
   failure: string
   /** Fields whose action has ended, with the text that it was given. */
-  readonly answered: Map<HTMLInputElement, string>
+  readonly answered: Map<TextField, string>
 }
 
 /** These events don't rise through the page. They are caught on their way down. */
 const CAUGHT_EARLY = new Set(["blur", "error", "focus", "load", "scroll", "toggle"])
 
+/** What `feedbackLine` says when something has failed. */
+const TROUBLE = ".feedback-line [data-tone=trouble]"
+
 export function createScreen(options: ScreenOptions): Screen {
   let shown: Shown | undefined
+  /** Until every change that was entered has been dealt with. */
+  let changing: Promise<void> | undefined
 
   const drawLive = (root: HTMLElement) => options.live && drawLiveParts(root, options.live())
   const drawNow = (screen: Shown) => {
+    if (screen.frame !== undefined) cancelAnimationFrame(screen.frame)
     screen.frame = undefined
     corvanePatchHTML(screen.root, options.draw(screen.variant))
     drawLive(screen.root)
@@ -108,12 +115,28 @@ export function createScreen(options: ScreenOptions): Screen {
     }
     redraw()
   }
+  const change = async (element: EventElement, action: () => unknown) => {
+    const [screen, given, before] = [shown, element.value, isTextField(element) ? changing : undefined]
+    // A number that was entered while the last one is being written waits for it, unless that one has failed: first
+    // the user must see that. Whoever types in the field again will enter it again.
+    const isWanted = async () => {
+      await before
+      if (screen && screen === shown) drawNow(screen)
+      return screen === shown && element.value === given && !screen?.root.querySelector(TROUBLE)
+    }
+    if (!before || (await isWanted())) await act(action)
+    if (given !== undefined && isTextField(element)) shown?.answered.set(element, given)
+    redraw()
+  }
   const asHandler =
     (action: ScreenActions[string]): ScreenEvents[string] =>
-    async (element, event) => {
-      const given = element.value ?? ""
-      await act(() => action(element, event))
-      if (event.type === "change" && isTypedInto(element)) shown?.answered.set(element, given)
+    (element, event) => {
+      const run = () => action(element, event)
+      if (event.type !== "change") return void act(run)
+      const ended = keepText(element, () => change(element, run)).then(() => {
+        if (changing === ended) changing = undefined
+      })
+      changing = ended
     }
   const handlers = [
     ...Object.entries(options.on ?? {}),
@@ -177,9 +200,6 @@ export function createScreen(options: ScreenOptions): Screen {
     ...(options.locked ? { locked: options.locked } : {}),
   }
 }
-
-const isTypedInto = (element: Element): element is HTMLInputElement =>
-  element instanceof HTMLInputElement && !["checkbox", "radio", "file"].includes(element.type)
 
 function listen(root: HTMLElement, name: string, handler: ScreenEvents[string]): void {
   const [event = "", ...selector] = name.split(" ")

@@ -5,6 +5,8 @@ import { eligibleSelect } from "./options"
 import { SelectPopup } from "./SelectPopup"
 
 const OPENING_KEYS = new Set(["Enter", " ", "ArrowDown", "ArrowUp", "F4"])
+/** With these the browser changes a list that nobody has opened, and the screen writes that to the vehicle. */
+const SILENT_KEYS = new Set(["ArrowLeft", "ArrowRight", "PageUp", "PageDown", "Home", "End"])
 
 export function installSearchableSelects(): void {
   let popup: SelectPopup | undefined
@@ -63,6 +65,7 @@ export function installSearchableSelects(): void {
       const select = eligibleSelect(event.target)
       if (!select || event.ctrlKey || event.metaKey || event.isComposing) return
       const typed = event.key.length === 1 && !event.altKey
+      if (SILENT_KEYS.has(event.key)) event.preventDefault()
       if (!typed && !OPENING_KEYS.has(event.key)) return
       event.preventDefault()
       open(select, OPENING_KEYS.has(event.key) ? "" : event.key)

@@ -1,0 +1,84 @@
+// A click or a key counts only for what stood there when the user pressed. The second click of a double click, a
+// key that is still held, and another press out of impatience may land on something that has only just appeared: a
+// question, the next row, "开始" where "停止" was. Nobody has read that, so nothing happens there.
+
+/** As long as systems take two clicks for one double click. */
+const UNREAD_MS = 500
+/** A hand that clicks twice trembles. */
+const STILL_PX = 6
+
+type Press = {
+  readonly control: Element | null
+  readonly text: string
+  readonly x: number
+  readonly y: number
+}
+
+const CONTROLS = "button,a,summary,label,input,select,textarea,[role=button]"
+
+/** Where the present series of clicks began. */
+let first: Press | undefined
+let lastPress: Press | undefined
+let lastKey = ""
+/** The question that opened last, and what was pressed before. */
+let opened: { readonly atMs: number; readonly press: Press | undefined; readonly key: string } | undefined
+
+/** For whatever opens in front of the page and can be answered. */
+export function noteQuestionOpened(): void {
+  opened = { atMs: performance.now(), press: lastPress, key: lastKey }
+}
+
+export function installSecondClickGuard(): void {
+  addEventListener("mousedown", notePress, true)
+  addEventListener("click", event => isUnreadClick(event) && swallow(event), true)
+  addEventListener(
+    "keydown",
+    event => {
+      if (isUnreadKey(event)) swallow(event)
+      else if (!event.repeat) lastKey = event.key
+    },
+    true,
+  )
+}
+
+function notePress(event: MouseEvent): void {
+  lastPress = pressOf(event)
+  if (event.detail <= 1) first = lastPress
+}
+
+function pressOf({ target, clientX: x, clientY: y }: MouseEvent): Press {
+  const found = target instanceof Element ? target.closest(CONTROLS) : null
+  const control = found instanceof HTMLLabelElement ? (found.control ?? found) : found
+  return { control, text: control?.textContent ?? "", x, y }
+}
+
+function isUnreadClick(event: MouseEvent): boolean {
+  // Keys, labels and programs click too: those have no count.
+  if (event.detail === 0) return false
+  const now = pressOf(event)
+  const isNew = isInNewQuestion(event)
+  // Whoever stops something is heard, however fast he was.
+  if (now.control?.hasAttribute("data-takes-focus") || (!isNew && now.text.includes("停止"))) return false
+  if (event.detail > 1 && first && (now.control !== first.control || now.text !== first.text)) return true
+  const before = opened?.press
+  return isNew && before !== undefined && Math.hypot(now.x - before.x, now.y - before.y) <= STILL_PX
+}
+
+function isUnreadKey(event: KeyboardEvent): boolean {
+  const { key, target } = event
+  if (!(target instanceof Element) || !(key === "Enter" || key === " ")) return false
+  const takesKey = key === "Enter" ? "textarea" : "textarea,input:not([type=checkbox],[type=radio])"
+  if (target.matches(takesKey) || !target.matches(CONTROLS)) return false
+  return event.repeat || (key === opened?.key && isInNewQuestion(event))
+}
+
+const isInNewQuestion = ({ target }: Event): boolean =>
+  opened !== undefined &&
+  performance.now() - opened.atMs < UNREAD_MS &&
+  target instanceof Element &&
+  target.closest("dialog") !== null
+
+function swallow(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}

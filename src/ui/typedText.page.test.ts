@@ -1,0 +1,75 @@
+import { beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { userEvent } from "vitest/browser"
+import { createScreen, html, openModal, readParameterControl, type Screen, textField } from "./kit"
+import { installTypingGuard } from "./typedText"
+
+beforeAll(installTypingGuard)
+
+let written: string[]
+let field: HTMLInputElement
+let screen: Screen
+/** Ends the write that is under way. */
+let finishWrite: (failure?: Error) => void
+
+beforeEach(() => {
+  document.body.innerHTML = "<main></main>"
+  written = []
+  let busy = false
+  screen = createScreen({
+    follow: [],
+    draw: () => html`
+      ${["A", "B"].map(id => textField({ id, "data-param": id, value: "12", disabled: busy }))}
+      <div class="feedback-line">${screen.failure() && html`<p data-tone="trouble">${screen.failure()}</p>`}</div>`,
+    actions: {
+      "change [data-param]": async control => {
+        const { id, text } = readParameterControl(control)
+        written.push(`${id} ${text}`)
+        busy = true
+        await new Promise<void>((resolve, reject) => {
+          finishWrite = failure => (failure ? reject(failure) : resolve())
+        }).finally(() => {
+          busy = false
+        })
+      },
+    },
+  })
+  screen.mount(document.querySelector("main") as HTMLElement)
+  field = document.querySelector("#A") as HTMLInputElement
+})
+
+/** To another window: the browser then says "change" and "blur", as it does for another field. */
+function loseWindowFocus(): void {
+  const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false)
+  field.blur()
+  hasFocus.mockRestore()
+}
+
+test.each([
+  ["another window", loseWindowFocus, () => field.focus()],
+  ["a question", () => openModal({ title: "?", body: html`` }), () => userEvent.keyboard("{Escape}")],
+])("%s that takes the focus commits nothing, and Enter does so afterwards", async (_name, take, giveBack) => {
+  await userEvent.fill(field, "12.")
+  take()
+  screen.redraw()
+  await giveBack()
+  expect([written, field.value, document.activeElement]).toEqual([[], "12.", field])
+  await userEvent.keyboard("{Enter}{Tab}")
+  expect(written).toEqual(["A 12."])
+})
+
+test("a number that is entered during a write is written whole, and not at all when that write fails", async () => {
+  const isLocked = () => field.matches(":disabled")
+  await userEvent.fill(field, "1")
+  await userEvent.keyboard("{Tab}")
+  await expect.poll(isLocked).toBe(true)
+  await userEvent.keyboard("14.7{Enter}")
+  expect(written).toEqual(["A 1"])
+  finishWrite()
+  await expect.poll(() => written).toEqual(["A 1", "B 14.7"])
+  await userEvent.keyboard("5{Enter}")
+  finishWrite(new Error("不行"))
+  await expect.poll(isLocked).toBe(false)
+  const other = document.querySelector<HTMLInputElement>("#B")
+  await expect.poll(() => other?.value).toBe("12")
+  expect(written).toHaveLength(2)
+})

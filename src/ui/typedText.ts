@@ -1,0 +1,69 @@
+// When a typed text counts: once the user presses Enter, or leaves the field himself. The browser says "change" also
+// when another window or a question takes the focus away in the middle of a number. That "change" is held back
+// until the user returns and ends what was begun.
+
+export type TextField = HTMLInputElement | HTMLTextAreaElement
+
+const NOT_TYPED = new Set(["checkbox", "radio", "file"])
+
+export function isTextField(element: unknown): element is TextField {
+  if (element instanceof HTMLTextAreaElement) return true
+  return element instanceof HTMLInputElement && !NOT_TYPED.has(element.type)
+}
+
+/** Fields whose text was entered and is still being dealt with. */
+const enteredFields = new WeakSet<Element>()
+
+/** While this runs, the field shows what was entered. */
+export async function keepText(field: Element, run: () => Promise<void>): Promise<void> {
+  enteredFields.add(field)
+  await run()
+  enteredFields.delete(field)
+}
+
+/** True while no drawing may put another text into it. `focused` is what has the focus. */
+export const isInUse = (field: Element, focused: Element | null): boolean =>
+  field === focused || field === interrupted?.field || enteredFields.has(field)
+
+/** Its text at the moment when the focus was taken away. */
+let interrupted: { readonly field: TextField; readonly text: string } | undefined
+let isFocusTaken = false
+
+/** For what takes the focus without being asked to, such as a question. */
+export function takeFocus(take: () => void): void {
+  isFocusTaken = true
+  try {
+    take()
+  } finally {
+    isFocusTaken = false
+  }
+}
+
+export function installTypingGuard(): void {
+  addEventListener("change", holdBack, true)
+  addEventListener("blur", event => hasUserLeft() && finish(event.target), true)
+  addEventListener(
+    "keydown",
+    event => event.key === "Enter" && !event.isComposing && finish(event.target),
+    true,
+  )
+}
+
+const hasUserLeft = (): boolean => !isFocusTaken && document.hasFocus()
+
+function holdBack(event: Event): void {
+  const field = event.target
+  if (!isTextField(field)) return
+  interrupted = undefined
+  if (hasUserLeft()) return
+  event.stopImmediatePropagation()
+  interrupted = { field, text: field.value }
+}
+
+/** For the browser, the text has been said. So it stays silent, unless something else was typed since. */
+function finish(target: EventTarget | null): void {
+  if (!interrupted || interrupted.field !== target) return
+  const { field, text } = interrupted
+  interrupted = undefined
+  if (field.value === text) field.dispatchEvent(new Event("change", { bubbles: true }))
+}
