@@ -12,6 +12,7 @@ import type { ConfirmOptions, PageView, SnapshotSource } from "../contracts/page
 import { dialogs } from "./dialogs"
 import type { Markup } from "./html"
 import { drawLiveParts, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
+import { findsNumberFault } from "./numberFields"
 import { corvanePatchHTML } from "./patch"
 import { isTextField, keepText, type TextField } from "./typedText"
 
@@ -206,7 +207,9 @@ function listen(root: HTMLElement, name: string, handler: ScreenEvents[string]):
   const wanted = selector.join(" ")
   const caught = (event: Event) => {
     const element = event.target instanceof Element ? event.target.closest(wanted) : null
-    if (element instanceof HTMLElement && root.contains(element)) handler(element, event)
+    if (!(element instanceof HTMLElement && root.contains(element))) return
+    if (event.type === "submit" && findsNumberFault(element)) event.preventDefault()
+    else handler(element, event)
   }
   root.addEventListener(event, caught, CAUGHT_EARLY.has(event))
 }

@@ -43,7 +43,7 @@ test("edited filter values reach the vehicle that they were reviewed for, and no
   const { page } = app
   await open(shakenFlight(), "滤波 FFT")
   await proposeFilters()
-  await page.getByRole("spinbutton", { name: "INS_HNTCH_BW 建议值" }).fill("45")
+  await page.getByRole("textbox", { name: "INS_HNTCH_BW 建议值" }).fill("45")
 
   await confirmFilterWrite(async () => {
     await page.evaluate(() => corvaneLive?.disconnect())

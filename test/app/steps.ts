@@ -110,7 +110,7 @@ export function stepsOf(window: () => Page) {
       await press("计算频谱")
       await see("已识别电机基础峰")
       await window().locator("#lr-noise-mcu").selectOption("H7")
-      await window().getByRole("spinbutton", { name: "INS_HNTCH_OPTS 建议值" }).waitFor()
+      await window().getByRole("textbox", { name: "INS_HNTCH_OPTS 建议值" }).waitFor()
     },
 
     async confirmFilterWrite(meanwhile?: () => Promise<void>): Promise<void> {

@@ -3,7 +3,17 @@
 
 import type { LogReviewState, OpenedLog, TimeRange } from "../../contracts/logReview"
 import { formatDecimal3 } from "../../ui/charts/numbers"
-import { button, card, emptyState, html, type Markup, notice, progress, textField } from "../../ui/kit"
+import {
+  button,
+  card,
+  emptyState,
+  html,
+  type Markup,
+  notice,
+  numberField,
+  progress,
+  textField,
+} from "../../ui/kit"
 import { plainSeconds } from "../engine/plainValues"
 import { CANCELLED } from "./LogReviewController"
 
@@ -51,8 +61,7 @@ export function rangeForm(
   const { duration } = log
   const field = (name: "start" | "end", label: string, limits: { min?: number; max: number }) => html`
     <label class="lr-time"><span>${label}</span>
-      <input class="control" type="number" step="any" required name="${name}" id="lr-${name}"
-        min="${limits.min}" max="${limits.max}" value="${drafts.get(name) ?? plainSeconds(range[name])}">
+      ${numberField({ name, id: `lr-${name}`, value: drafts.get(name) ?? plainSeconds(range[name]), required: true, ...limits })}
     </label>`
   const share = (time: number) => `${((100 * time) / Math.max(duration, 0.001)).toFixed(2)}%`
   const place = `left:${share(range.start)};right:calc(100% - ${share(range.end)})`

@@ -6,7 +6,18 @@ import {
   VIDEO_WIDTHS,
   type VideoStreamConfig,
 } from "../../basics/videoStreamConfig"
-import { attributes, button, card, checkBox, html, icon, type Markup, textField } from "../../ui/kit"
+import {
+  attributes,
+  button,
+  card,
+  checkBox,
+  html,
+  icon,
+  type Markup,
+  numberField,
+  type TextFieldOptions,
+  textField,
+} from "../../ui/kit"
 import { validateRtspInput } from "./relayAccess"
 import { playerPlace } from "./VideoPlayers"
 
@@ -68,8 +79,8 @@ function settingsForm({ name, url, width, height, overview, showsAddress }: Fiel
     <form class="video-form" data-form="stream">
       <label class="video-field wide">名称${textField({ "data-field": "name", value: name ?? "", maxlength: MAX_STREAM_NAME_LENGTH, required: true })}</label>
       <label class="video-field wide">RTSP 地址${address}</label>
-      <label class="video-field">画面宽度 · px${sizeField({ "data-field": "width", value: width, ...VIDEO_WIDTHS })}</label>
-      <label class="video-field">画面高度 · px${sizeField({ "data-field": "height", value: height, ...VIDEO_HEIGHTS })}</label>
+      <label class="video-field">画面宽度 · px${sizeField({ "data-field": "width", value: width ?? "", ...VIDEO_WIDTHS })}</label>
+      <label class="video-field">画面高度 · px${sizeField({ "data-field": "height", value: height ?? "", ...VIDEO_HEIGHTS })}</label>
       <div class="video-form-end">
         ${checkBox("显示地址", { "data-field": "showsAddress", checked: showsAddress })}
         ${checkBox("在飞行概览显示", { "data-field": "overview", checked: overview })}
@@ -78,5 +89,5 @@ function settingsForm({ name, url, width, height, overview, showsAddress }: Fiel
     </form>`
 }
 
-const sizeField = (options: Parameters<typeof attributes>[0]): Markup =>
-  html`<input class="control" type="number" step="1" required${attributes(options)}>`
+const sizeField = (options: TextFieldOptions): Markup =>
+  numberField({ inputmode: "numeric", step: 1, required: true, ...options })

@@ -1,6 +1,8 @@
 // Asks which raw value an axis shows as 0.
 import { html } from "../html"
 import { type Modal, openModal } from "../modal"
+import { findsNumberFault } from "../numberFields"
+import { numberField } from "../parts/controls"
 import type { ChartSeries } from "./seriesScale"
 
 let open: Modal | undefined
@@ -19,7 +21,7 @@ export function openZeroDialog(
       <form id="zero-form">
         <p>${label} / ${unit || "无单位"}</p>
         <label>零点对应的原始值
-          <input class="control" type="number" step="any" required name="zero" value="${zero}">
+          ${numberField({ name: "zero", value: zero, required: true })}
         </label>
         <p class="row-note">该值显示为 0，并移到图中央；保留缩放比例，悬停仍显示原始值。</p>
       </form>`,
@@ -34,9 +36,8 @@ export function openZeroDialog(
   modal.element.querySelector("[data-cancel]")?.addEventListener("click", modal.close)
   modal.element.querySelector("form")?.addEventListener("submit", event => {
     event.preventDefault()
-    const value = field?.valueAsNumber ?? Number.NaN
-    if (!field || !Number.isFinite(value)) return
-    if (apply(value)) return modal.close()
+    if (!field || findsNumberFault(modal.element)) return
+    if (apply(Number(field.value))) return modal.close()
     field.setCustomValidity("此数值过大，无法保留当前缩放比例。")
     field.reportValidity()
   })

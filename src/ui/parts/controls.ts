@@ -41,6 +41,10 @@ export function textField(options: TextFieldOptions): Markup {
   return unit ? html`<span class="with-unit">${input}<span class="unit">${unit}</span></span>` : input
 }
 
+/** In a form it is checked against `min`, `max` and a `step` of 1 before the form is sent: see numberFields.ts. */
+export const numberField = (options: TextFieldOptions): Markup =>
+  textField({ inputmode: "decimal", "data-number": true, ...options })
+
 export type Choice = {
   readonly value: string | number
   readonly label: string

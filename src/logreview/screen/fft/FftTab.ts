@@ -4,6 +4,7 @@ import { rounded } from "../../../basics/numbers"
 import { sameItems } from "../../../basics/records"
 import type { SpectrumReply } from "../../../contracts/logReview"
 import type { AmplitudeScale, Axis, FilterStage } from "../../../contracts/spectrum"
+import { parseValueText } from "../../../parameters/values"
 import type { SpectrogramView } from "../../../ui/charts/SpectrogramPlot"
 import type { ChartCanvas } from "../../../ui/charts/surface"
 import { html } from "../../../ui/kit"
@@ -36,8 +37,8 @@ export function createFftTab(frame: ReviewFrame): ReviewTab {
   const noise: NoisePanel = new NoisePanel(frame, compute)
   const setFrequencies = (root: HTMLElement) =>
     frame.runWithStatus(() => {
-      const [minFrequency, maxFrequency] = ["#lr-freq-min", "#lr-freq-max"].map(
-        id => root.querySelector<HTMLInputElement>(id)?.valueAsNumber ?? Number.NaN,
+      const [minFrequency, maxFrequency] = ["#lr-freq-min", "#lr-freq-max"].map(id =>
+        parseValueText(root.querySelector<HTMLInputElement>(id)?.value ?? ""),
       ) as [number, number]
       if (!(minFrequency >= 0 && maxFrequency > minFrequency && Number.isFinite(maxFrequency)))
         throw new Error("频率范围须为非负数，且最高频率大于最低频率。")

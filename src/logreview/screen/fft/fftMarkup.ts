@@ -14,6 +14,7 @@ import {
   type Markup,
   notice,
   selectField,
+  textField,
 } from "../../../ui/kit"
 import { captioned, renderDecodeWarnings } from "../frameMarkup"
 import { AXES, type FftSettings, WINDOWS } from "./fftSettings"
@@ -203,5 +204,5 @@ function streamInfo({ samples, batches, rates, start, end, unit }: SensorSummary
 
 function frequencyField(id: string, value: number): Markup {
   const label = id === "lr-freq-min" ? "最低 Hz" : "最高 Hz"
-  return html`<input class="control" type="number" min="0" step="any" id="${id}" value="${value}" aria-label="${label}">`
+  return textField({ id, inputmode: "decimal", value, "aria-label": label })
 }

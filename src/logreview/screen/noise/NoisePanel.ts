@@ -5,6 +5,7 @@ import { sameItems } from "../../../basics/records"
 import type { SpectrumReply } from "../../../contracts/logReview"
 import type { AmplitudeScale, NoiseAnalysis, ProcessorClass } from "../../../contracts/spectrum"
 import type { TuningSnapshot } from "../../../contracts/tuning"
+import { parseValueText } from "../../../parameters/values"
 import type { Markup, Modal, ScreenEvents } from "../../../ui/kit"
 import { analysisJson } from "../analysis/pieces"
 import type { NoiseChoices } from "../LogReviewController"
@@ -19,6 +20,8 @@ import {
   readiness,
   validateEditedValues,
 } from "./noiseRules"
+
+const MOST_SOURCES = 12
 
 export class NoisePanel {
   readonly #frame: ReviewFrame
@@ -47,7 +50,10 @@ export class NoisePanel {
   }
 
   get choices(): NoiseChoices {
-    return { ...(this.#mcu && { mcu: this.#mcu }), ...(this.#sources && { sources: Number(this.#sources) }) }
+    const sources = parseValueText(this.#sources)
+    if (this.#sources.trim() && !(Number.isInteger(sources) && sources >= 1 && sources <= MOST_SOURCES))
+      throw new Error(`Multi-Source 源数量须为 1–${MOST_SOURCES} 的整数。`)
+    return { ...(this.#mcu && { mcu: this.#mcu }), ...(sources && { sources }) }
   }
 
   readonly on: ScreenEvents = {
@@ -153,7 +159,7 @@ export class NoisePanel {
     return new Map(
       this.#result?.noise.recommendations.map(({ id, value }) => {
         const typed = this.#edits.get(id)
-        return [id, typed === undefined ? value : Number.parseFloat(typed)]
+        return [id, typed === undefined ? value : parseValueText(typed)]
       }),
     )
   }

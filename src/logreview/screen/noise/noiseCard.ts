@@ -7,7 +7,17 @@ import type {
   PostFilterPrediction,
 } from "../../../contracts/spectrum"
 import { unitSymbol } from "../../../metadata/unitSymbols"
-import { button, type Content, card, html, type Markup, notice, reading, type Tone } from "../../../ui/kit"
+import {
+  button,
+  type Content,
+  card,
+  html,
+  type Markup,
+  notice,
+  reading,
+  type Tone,
+  textField,
+} from "../../../ui/kit"
 import { PROCESSOR_CLASSES } from "../../engine/filters/notchCapacity"
 import {
   analysisTable,
@@ -84,7 +94,12 @@ function formatNoiseNumber(value: number | undefined): string {
 }
 
 function optionRow({ noise, mcu, sources }: NoiseCardData): Markup {
-  const sourceField = html`<input class="control" type="number" id="lr-noise-sources" min="1" max="12" step="1" placeholder="自动" value="${sources}">`
+  const sourceField = textField({
+    id: "lr-noise-sources",
+    inputmode: "numeric",
+    placeholder: "自动",
+    value: sources,
+  })
   return html`
     <div class="lr-toolbar">
       ${choiceField("主控确认", "lr-noise-mcu", MCU_CHOICES, mcu, "medium")}
@@ -159,10 +174,9 @@ function capacityRows({ counts, selected, limit = Number.NaN }: NotchCapacity): 
 
 function recommendationSection({ recommendations, edits }: NoiseCardData): Content {
   const rows = recommendations.map(({ id, value, reason, meta, error }) => {
-    const step = id === "INS_HNTCH_FREQ" ? 5 : (meta.step ?? 1)
     return [
       id,
-      html`<span class="lr-value"><span class="hint">${unitSymbol(meta.unit)}</span><input class="control" type="number" data-noise-param="${id}" aria-label="${id} 建议值" step="${step}" value="${edits.get(id) ?? value}"></span>`,
+      html`<span class="lr-value"><span class="hint">${unitSymbol(meta.unit)}</span>${textField({ inputmode: "decimal", "data-noise-param": id, "aria-label": `${id} 建议值`, value: edits.get(id) ?? value })}</span>`,
       meta.range || "位掩码",
       error ? html`<span class="lr-problem">${error}</span>` : reason,
     ]

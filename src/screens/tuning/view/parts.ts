@@ -1,6 +1,5 @@
 // What the cards of the tuning screen share.
 import {
-  type Attributes,
   attributes,
   type Content,
   externalLink,
@@ -9,6 +8,8 @@ import {
   html,
   icon,
   type Markup,
+  numberField,
+  type TextFieldOptions,
 } from "../../../ui/kit"
 import type { TuningView } from "./pageState"
 
@@ -25,9 +26,8 @@ export function tuningCard({ state }: TuningView, options: FoldOptions, ...body:
 export const labelled = (label: string, control: Markup): Markup =>
   html`<label class="labelled"><span>${label}</span>${control}</label>`
 
-/** The browser sends no form in which one of these is empty or beyond its limits. */
-export const requiredNumber = (more: Attributes): Markup =>
-  html`<input class="control" type="number" required${attributes(more)}>`
+export const requiredNumber = (options: TextFieldOptions): Markup =>
+  numberField({ required: true, ...options })
 
 export const submitButton = (label: string, { locked }: TuningView): Markup =>
   html`<button type="submit" class="button"${attributes({ disabled: locked })}>${icon("chart")}<span>${label}</span></button>`

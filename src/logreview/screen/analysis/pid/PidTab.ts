@@ -62,9 +62,11 @@ export function createPidTab(frame: ReviewFrame): ReviewTab {
     void view.run()
   }
   const changeSetting = ({ id, value = "", checked = false }: EventElement) =>
-    id === "lr-pid-segments"
-      ? show({ showSegments: checked })
-      : analyzeWith({ settings: withSetting(state.settings, id.replace("lr-pid-", ""), value, checked) })
+    frame.runWithStatus(() =>
+      id === "lr-pid-segments"
+        ? show({ showSegments: checked })
+        : analyzeWith({ settings: withSetting(state.settings, id.replace("lr-pid-", ""), value, checked) }),
+    )
   const present = () =>
     view.result && {
       file: frame.review.getSnapshot().fileName,

@@ -2,7 +2,8 @@
 import type { NumericField, TimeRange } from "../../../../contracts/logReview"
 import type { PidAnalysis, PidToolboxOptions, PidToolboxResult } from "../../../../contracts/pidAnalysis"
 import type { AmplitudeScale } from "../../../../contracts/spectrum"
-import { type Choice, type Content, checkBox, html, type Markup } from "../../../../ui/kit"
+import { parseValueText } from "../../../../parameters/values"
+import { type Choice, type Content, checkBox, html, type Markup, textField } from "../../../../ui/kit"
 import { captioned } from "../../frameMarkup"
 import { choiceField, labelled } from "../pieces"
 
@@ -81,10 +82,7 @@ export function pageControls(
 ): Content {
   const { unit = "", fields = [] } = toolbox ?? {}
   const number = (name: "minInput" | "maxInput" | "regularization", label: string) =>
-    captioned(
-      label,
-      html`<input class="control" type="number" step="any" id="lr-pid-${name}" value="${settings[name]}">`,
-    )
+    captioned(label, textField({ id: `lr-pid-${name}`, inputmode: "decimal", value: settings[name] }))
   const choice = (
     name: Exclude<keyof PidToolboxSettings, "normalize">,
     label: string,
@@ -124,6 +122,7 @@ export function withSetting(
 ): PidToolboxSettings {
   if (!Object.hasOwn(settings, name)) return settings
   const kind = typeof settings[name as keyof PidToolboxSettings]
+  if (kind === "number" && Number.isNaN(parseValueText(text))) throw new Error("请输入有效数值。")
   return { ...settings, [name]: kind === "boolean" ? checked : kind === "number" ? Number(text) : text }
 }
 
