@@ -95,7 +95,17 @@ test("names another maker's autopilot, and forgets it when a vehicle of its own 
   expect(runtime.getSnapshot()).not.toHaveProperty("unsupportedAutopilot")
 })
 
-test("hears readings from the whole system, decisions from the vehicle alone, nothing from strangers", async () => {
+test("a tracker that is heard first is not the vehicle", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle()
+  const tracker = { type: 5, autopilot: 3, mavlink_version: 3 }
+  vehicle.sayBytes(encodeFrame("HEARTBEAT", tracker, { system: 2, component: 1, sequence: 0 }))
+  await clock.passAsync(100)
+  expect(runtime.getSnapshot()).not.toHaveProperty("vehicle")
+  await clock.passAsync(1000)
+  expect(runtime.getSnapshot()).toMatchObject({ vehicle: { systemId: 1, vehicle: "ArduCopter" } })
+})
+
+test("hears texts from the whole system, all else from the autopilot alone, nothing from strangers", async () => {
   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { RC1_MIN: 1100 } })
   await clock.passAsync(1000)
   vehicle.silent = true
@@ -126,7 +136,7 @@ test("hears readings from the whole system, decisions from the vehicle alone, no
   says(voice(2, 1), 22)
   expect(known()).toEqual(["4.7.0", 1100, 10, expect.not.stringContaining("I am"), "Stabilize"])
   says(voice(1, 33), 33)
-  expect(known()).toEqual(["4.7.0", 1100, 33, "I am 33", "Stabilize"])
+  expect(known()).toEqual(["4.7.0", 1100, 10, "I am 33", "Stabilize"])
   says(voice(1, 1), 44)
   expect(known()).toEqual(["44.0.0", 44, 44, "I am 44", "Loiter"])
   expect(heard.filter(systemId => systemId === 2)).toHaveLength(5)

@@ -1,6 +1,7 @@
 // Who may say what, and who hears it. Several systems can talk on one link: other vehicles, cameras, ground
-// stations. What decides about files, firmware or parameters counts only from the vehicle itself; readings count
-// from every component of its system; nothing counts from another system.
+// stations. What tells how the vehicle stands, or decides about its files, firmware or parameters, counts only from the
+// autopilot itself: a gimbal has an attitude too. Texts and the readings of other devices count from every component of
+// its system, and nothing counts from another system.
 import type { MavlinkEnvelope, MavlinkHeader, MavlinkMessageType, MessageOf } from "../contracts/messages"
 import type { VehicleIdentity } from "../contracts/vehicle"
 

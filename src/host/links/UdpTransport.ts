@@ -51,7 +51,7 @@ export class UdpTransport extends NativeTransport {
     this.#speaking = new SpeakingPeer()
     socket.on("message", (bytes, { address: host, port }) => {
       if (this.#paused || (peer && host !== peer)) return
-      if (this.#speaking.admits({ host, port }, performance.now())) this.deliver(bytes)
+      if (this.#speaking.admits({ host, port }, bytes, performance.now())) this.deliver(bytes)
     })
     socket.on("error", failure => this.failed(failure))
     socket.on("close", () => {

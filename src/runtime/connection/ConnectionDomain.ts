@@ -14,6 +14,7 @@ import type { HardwareBoard, UnsupportedAutopilot, VehicleIdentity } from "../..
 import { MAV_CMD } from "../../protocol/enumerations"
 import type { MavlinkSession } from "../../protocol/MavlinkSession"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
+import { isArduPilotHeartbeat, isVehicleType } from "../../protocol/vehicleHeartbeat"
 import { Waits } from "../Waits"
 import { LiveTelemetryStreams } from "./liveTelemetryStreams"
 import { HEARTBEAT_GAP_MS, type VehicleChange, VehicleWatch } from "./VehicleWatch"
@@ -21,7 +22,6 @@ import {
   decodeVehicleIdentity,
   describeUnsupportedAutopilot,
   type Heartbeat,
-  isArduPilotHeartbeat,
   isAutopilot,
 } from "./vehicleIdentity"
 
@@ -158,6 +158,7 @@ export class ConnectionDomain {
   }
 
   processHeartbeat(heartbeat: Heartbeat, systemId: number, componentId: number): void {
+    if (!isVehicleType(heartbeat.vehicleType, componentId)) return
     if (!isArduPilotHeartbeat(heartbeat)) {
       this.#noteUnsupportedAutopilot(heartbeat)
       return

@@ -84,10 +84,6 @@ export function systemStatusName(state: number): SystemStatus {
   return SYSTEM_STATUS_NAMES[state] ?? "unknown"
 }
 
-export function isArduPilotHeartbeat(heartbeat: Heartbeat): boolean {
-  return heartbeat.autopilot === MAV_AUTOPILOT.ARDUPILOTMEGA
-}
-
 /** Ground stations, gimbals and the like send heartbeats too, but fly nothing. */
 export function isAutopilot(heartbeat: Heartbeat): boolean {
   return heartbeat.autopilot !== MAV_AUTOPILOT.INVALID

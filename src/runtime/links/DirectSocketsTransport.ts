@@ -157,7 +157,8 @@ export class DirectSocketsUdpTransport extends DirectSocketsTransport<Datagram> 
 
   protected unwrap({ data, remoteAddress, remotePort }: Datagram): Uint8Array {
     if (remoteAddress === undefined || remotePort === undefined) return data
-    const isOurs = this.#speaking.admits({ host: remoteAddress, port: remotePort }, performance.now())
+    const peer = { host: remoteAddress, port: remotePort }
+    const isOurs = this.#speaking.admits(peer, data, performance.now())
     return isOurs ? data : new Uint8Array(0)
   }
 }
