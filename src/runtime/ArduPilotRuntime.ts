@@ -241,6 +241,9 @@ export class ArduPilotRuntime {
   readonly onSentMessage: ConnectionDomain["onSentMessage"] = (...all) =>
     this.#domains.connection.onSentMessage(...all)
   readonly onFrameHeader: MavlinkSession["onFrameHeader"] = listener => this.#session.onFrameHeader(listener)
+  /** What could change the vehicle is refused while this holds: see heldInDoubt.ts. */
+  readonly isVehicleInDoubt: ConnectionDomain["isVehicleInDoubt"] = (...all) =>
+    this.#domains.connection.isVehicleInDoubt(...all)
   readonly waitForVehicle: ConnectionDomain["waitForVehicle"] = (...all) =>
     this.#domains.connection.waitForVehicle(...all)
 

@@ -89,7 +89,7 @@ export class InjectionCard {
     return card(
       { title: "差分注入", icon: "radio", foot, attributes: { id: "injection" } },
       html`<div class="injection-state">
-        <p>${stateLine(injection)}</p>
+        <p>${stateLine(injection, stale)}</p>
         <p class="hint">${types.map(([type, count]) => `${type} × ${count}`).join(" · ")}</p>
       </div>`,
       this.#sourceRows(),
@@ -159,15 +159,10 @@ export class InjectionCard {
   }
 }
 
-function stateLine({
-  active,
-  source,
-  frames,
-  bytes,
-  bytesPerSecond,
-  crcErrors,
-  ageMs,
-}: InjectionStatus): Markup {
+function stateLine(
+  { active, source, frames, bytes, bytesPerSecond, crcErrors, ageMs }: InjectionStatus,
+  isSilent: boolean,
+): Markup {
   const facts = [
     source,
     `已发送 ${frames} 帧 / ${bytes} 字节`,
@@ -176,6 +171,7 @@ function stateLine({
     ageMs !== undefined && `最近发送 ${(ageMs / 1000).toFixed(1)} 秒前`,
   ]
   const isOverdue = active && (ageMs ?? 0) > OVERDUE_MS
-  const state = active ? chip("正在接收并注入", "accent") : chip("已停止")
+  const running = isSilent ? chip("等待飞控恢复通信", "warning") : chip("正在接收并注入", "accent")
+  const state = active ? running : chip("已停止")
   return html`${state} · ${facts.filter(Boolean).join(" · ")}${isOverdue && html` · ${chip("差分数据已超时", "warning")}`}`
 }

@@ -1,6 +1,7 @@
 // Stands behind the RTK and the Remote ID screen. It keeps the vehicle's latest reports, writes the parameters that
 // belong here, and owns the two things that go on when the screens are left: the injection and the broadcast.
-// Both end with the turn, and when the vehicle falls silent.
+// Both end with the turn, and an end that the user didn't ask for is told on every screen. They wait while the vehicle
+// is silent.
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { TableReference } from "../../contracts/reference"
 import type { Scheduler } from "../../contracts/Scheduler"
@@ -11,7 +12,14 @@ import {
   type EditingRuntime,
   type EditingState,
 } from "../../editing/EditingController"
-import { type Guard, isDisarmed, isOtherVehicle, isTableComplete, isVehicleThere } from "../../editing/guards"
+import {
+  type Guard,
+  isDisarmed,
+  isLinkOpen,
+  isOtherVehicle,
+  isTableComplete,
+  isVehicleThere,
+} from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, parameterValue } from "../../editing/vehicleFacts"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
@@ -39,7 +47,10 @@ import {
 } from "./reports"
 
 export type PositioningRuntime = EditingRuntime &
-  Pick<ArduPilotRuntime, "onMessage" | "requestMessageOnce" | "sendPositioning">
+  Pick<
+    ArduPilotRuntime,
+    "appendStatusEntry" | "isVehicleInDoubt" | "onMessage" | "requestMessageOnce" | "sendPositioning"
+  >
 
 export type PositioningSnapshot = BroadcastStatus & {
   /** Another number for each link and vehicle. */
@@ -67,9 +78,15 @@ export type PositioningSnapshot = BroadcastStatus & {
 type State = EditingState & Reports
 
 const FRESH: State = { ...AT_REST, ...NO_REPORTS }
-const LINK: Guard = [[isVehicleThere, "请连接飞控并等待链路恢复。"]]
+const NO_LINK = "请连接飞控并等待链路恢复。"
+const LINK: Guard = [[isVehicleThere, NO_LINK]]
+const SENDING: Guard = [[isLinkOpen, NO_LINK]]
 export const WRITTEN = "已写入并回读确认。涉及驱动、端口或估计器的修改请重启飞控，再重新读取参数。"
 const CHANGED = "连接或解锁状态改变。"
+const ENDED_BY: Readonly<Record<Exclude<TurnEnd, "detached">, string>> = {
+  "link-lost": "飞控连接断开",
+  "vehicle-changed": "飞控已重启或更换",
+}
 /** The ages in a snapshot are at most so much behind. */
 const AGE_STEP_MS = 500
 
@@ -77,13 +94,20 @@ export class PositioningController extends EditingController<State, PositioningS
   readonly clock: Scheduler
   readonly #injection: RtcmInjection
   readonly #broadcast: RemoteIdBroadcast
+  /** What ended without the user's will. It outlives the link, until something is started again. */
+  #interruption = ""
 
   constructor(clock: Scheduler) {
     super(FRESH)
     this.clock = clock
     const sender: PositioningSender = {
       clock,
-      send: async message => this.pass(LINK).runtime.sendPositioning(message),
+      send: async message => {
+        const { runtime } = this.pass(SENDING)
+        if (runtime.isVehicleInDoubt()) return false
+        await runtime.sendPositioning(message)
+        return true
+      },
       emit: () => this.emit(),
       showError: error => this.update({ error }),
     }
@@ -131,6 +155,7 @@ export class PositioningController extends EditingController<State, PositioningS
   startInjection(source: string, stopSource?: () => void): number {
     this.pass(LINK)
     const token = this.#injection.start(source, stopSource)
+    this.#interruption = ""
     this.update({ error: "" })
     return token
   }
@@ -157,6 +182,7 @@ export class PositioningController extends EditingController<State, PositioningS
     if (!confirmed || vehicle?.armed !== false) throw new Error("请在上锁状态确认身份与位置。")
     if (parameterValue(snapshot, "DID_ENABLE") !== 1) throw new Error("请先启用飞控 RID 子系统并重启。")
     validateRemoteIdIdentity(identity)
+    this.#interruption = ""
     this.update({ error: "" })
     await this.#broadcast.start(identity, vehicle.systemId)
   }
@@ -184,7 +210,7 @@ export class PositioningController extends EditingController<State, PositioningS
       armed: vehicle?.vehicle?.armed ?? false,
       otherVehicle: isOtherVehicle(vehicle),
       busy,
-      error,
+      error: error || this.#interruption,
       notice: note,
       fields,
       context: nearestContext(vehicle),
@@ -206,16 +232,22 @@ export class PositioningController extends EditingController<State, PositioningS
     return [runtime.onMessage(envelope => this.#receive(envelope))]
   }
 
-  protected override onLinkDown(): void {
-    this.#broadcast.stop()
-    this.#injection.stop()
-  }
-
   protected override onTurnEnded(why: TurnEnd): State {
+    if (why !== "detached") this.#tellInterruption(ENDED_BY[why])
     this.#broadcast.reset()
     this.#injection.stop()
     if (why !== "vehicle-changed") this.#injection.forgetLink()
     return FRESH
+  }
+
+  #tellInterruption(cause: string): void {
+    const ended = [
+      ...(this.#injection.isActive ? ["差分注入"] : []),
+      ...(this.#broadcast.status().ridActive ? ["Remote ID 发送"] : []),
+    ].join("和")
+    if (!ended) return
+    this.#interruption = `${cause}，${ended}已停止。请重新开始。`
+    this.runtime?.appendStatusEntry("warning", this.#interruption)
   }
 
   #receive(envelope: MavlinkEnvelope): void {

@@ -1,5 +1,6 @@
 // Tells the vehicle the operator's data once a second. With its checks on, a vehicle refuses to arm when that data is
-// three seconds old, so this goes on behind other screens and after arming.
+// three seconds old, so this goes on behind other screens and after arming. It waits while the vehicle is silent: nobody
+// could start it again for a vehicle in the air.
 import { errorText } from "../../basics/errorText"
 import type { Cancellable } from "../../contracts/Scheduler"
 import type { PositioningSender } from "./RtcmInjection"
@@ -68,7 +69,7 @@ export class RemoteIdBroadcast {
     try {
       for (const message of remoteIdMessages(broadcast.identity, broadcast.systemId, clock.nowUnixMs())) {
         if (broadcast !== this.#broadcast) return
-        await send(message)
+        if (!(await send(message))) return
         sent.count++
         sent.lastMs = clock.nowUnixMs()
       }

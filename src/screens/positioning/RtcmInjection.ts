@@ -12,8 +12,8 @@ const MOST_QUEUED_BYTES = 65_536
 /** What the injection and the Remote ID broadcast need of their controller. */
 export type PositioningSender = {
   readonly clock: Scheduler
-  /** Fails without a usable link. */
-  readonly send: (message: MavlinkMessage) => Promise<void>
+  /** False when nothing was sent, because nobody knows who listens. Fails without a link. */
+  readonly send: (message: MavlinkMessage) => Promise<boolean>
   readonly emit: () => void
   readonly showError: (text: string) => void
 }
@@ -65,6 +65,10 @@ export class RtcmInjection {
 
   constructor(sender: PositioningSender) {
     this.#sender = sender
+  }
+
+  get isActive(): boolean {
+    return this.#isActive
   }
 
   status(nowMs: number): InjectionStatus {
@@ -145,15 +149,26 @@ export class RtcmInjection {
     if (!this.#isRunning(token)) return
     const run = this.#run
     for (const frame of run.extractor.push(chunk)) {
-      for (const message of fragmentRtcmForMavlink(frame, this.#sequence)) {
-        await this.#sender.send(message)
-        if (!this.#isRunning(token)) return
-      }
+      const wasSent = await this.#sendFrame(frame, token)
+      if (!this.#isRunning(token)) return
       this.#sequence = sequenceAfter(frame, this.#sequence)
+      if (!wasSent) {
+        // A live source goes on: when the vehicle is heard again, it needs the corrections of then. A file ends here.
+        if (!this.#stopSource) throw new Error("飞控通信中断，文件未发送完。请待恢复后重新注入。")
+        continue
+      }
       run.frames++
       run.bytes += frame.length
       run.lastMs = this.#sender.clock.nowUnixMs()
     }
     this.#sender.emit()
+  }
+
+  async #sendFrame(frame: Uint8Array, token: number): Promise<boolean> {
+    for (const message of fragmentRtcmForMavlink(frame, this.#sequence)) {
+      if (!(await this.#sender.send(message))) return false
+      if (!this.#isRunning(token)) return false
+    }
+    return true
   }
 }

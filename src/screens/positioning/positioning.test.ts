@@ -276,18 +276,50 @@ test("four messages go out in order once a second, also after arming", async () 
   expect(now()).toMatchObject({ ridActive: true, ridCount: 12 })
 })
 
-test.each<[string, (bench: Bench) => void]>([
-  ["falls silent", ({ vehicle }) => (vehicle.silent = true)],
-  ["is exchanged", ({ vehicle }) => vehicle.exchange({ type: 1 }, 500)],
-  ["loses its link", ({ vehicle }) => vehicle.hangUp()],
-])("broadcast and injection end when the vehicle %s", async (_name, happen) => {
-  const made = await bench()
-  const { clock, positioning, adapter, peer, now } = made
+test.each<[string, (bench: Bench) => void, string]>([
+  ["is exchanged", ({ vehicle }) => vehicle.exchange({ type: 1 }, 500), "飞控已重启或更换，"],
+  ["loses its link", ({ vehicle }) => vehicle.hangUp(), "飞控连接断开，"],
+])(
+  "broadcast and injection end when the vehicle %s, and every screen hears of it",
+  async (_name, happen, why) => {
+    const made = await bench()
+    const { clock, runtime, positioning, adapter, peer, now } = made
+    await positioning.startRid(IDENTITY, true)
+    await adapter.start(NTRIP)
+    happen(made)
+    await clock.passAsync(6000)
+    expect([now().ridActive, now().injection.active, peer.isOpen]).toEqual([false, false, false])
+    const told = `${why}差分注入和Remote ID 发送已停止。请重新开始。`
+    expect(runtime.getSnapshot().statusTexts.map(({ text }) => text)).toContain(told)
+    positioning.attach(runtime)
+    expect(now().error).toBe(told)
+  },
+)
+
+test("broadcast and injection outlast a silence, in which they send nothing", async () => {
+  const { clock, vehicle, positioning, adapter, peer, now } = await bench()
   await positioning.startRid(IDENTITY, true)
   await adapter.start(NTRIP)
-  happen(made)
+  peer.say("ICY 200 OK\r\n")
+  vehicle.silent = true
   await clock.passAsync(6000)
-  expect([now().ridActive, now().injection.active, peer.isOpen]).toEqual([false, false, false])
+  const before = vehicle.heardFrames().length
+  peer.say(CORRECTIONS)
+  await clock.passAsync(3000)
+  expect(
+    vehicle
+      .heardFrames()
+      .slice(before)
+      .filter(({ name }) => /DRONE_ID|RTCM/.test(name)),
+  ).toEqual([])
+  vehicle.silent = false
+  await clock.passAsync(1500)
+  peer.say(CORRECTIONS)
+  await clock.passAsync(1000)
+  expect(carriedBytes(vehicle.heard("GPS_RTCM_DATA"))).toEqual(CORRECTIONS)
+  const { ridCount, error } = now()
+  await clock.passAsync(1000)
+  expect([now().ridCount - ridCount, error]).toEqual([4, ""])
 })
 
 test("a stop in the middle of a cycle sends no more of it", async () => {

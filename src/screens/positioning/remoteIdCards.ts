@@ -22,8 +22,10 @@ export function remoteIdStatusCards({
   ridActive,
   ridCount,
   ridAgeMs,
+  stale,
 }: PositioningSnapshot): Markup {
   const age = ridAgeMs !== undefined && ` · 最近 ${(ridAgeMs / 1000).toFixed(1)} 秒前`
+  const sending = stale ? chip("等待飞控恢复通信", "warning") : chip("每秒发送", "accent")
   return html`<div class="columns">
     ${card(
       { title: "RID 设备状态", icon: "fingerprint", aside: armStatusChip(ridStatus) },
@@ -33,7 +35,7 @@ export function remoteIdStatusCards({
       {
         title: "地面站数据发送",
         icon: "radio",
-        aside: ridActive ? chip("每秒发送", "accent") : chip("已停止"),
+        aside: ridActive ? sending : chip("已停止"),
       },
       html`<p>已发送 ${ridCount} 条消息${age}</p>`,
     )}
