@@ -87,6 +87,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     parameterReading.subscribe(() => this.#drawFrame())
     this.#live.firmware.subscribe(() => this.#drawFrame())
     this.#live.turningMotors.subscribe(() => this.#drawFrame())
+    this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
     this.#followCalibrationLock()
@@ -242,6 +243,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     const line =
       this.#words?.notice() ??
       noticeFor({
+        armingBlocked: this.#live.receiver.armingBlock.isLeft && this.#router.page !== "receiver",
         // The motor screen has its own line for it, below a stop button that nothing may move.
         motorsMayTurn: this.#live.turningMotors.isStopOverdue && this.#router.page !== "outputs",
         link: link.state,

@@ -1,55 +1,126 @@
 // Keeps the vehicle from arming while a wizard has the user move the sticks: yaw held right with the throttle down
 // is its arming gesture, and any switch may be its arming switch. A vehicle that is told of a radio calibration
-// refuses to arm until it is told of its end, or restarts.
+// refuses to arm until it is told of its end, or restarts. Here alone is decided when it is told.
 
+import { ListenerSet } from "../../basics/ListenerSet"
 import { Turns } from "../../basics/Turns"
+import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { validPwm } from "../../editing/receiverInput"
+import { freshChannels, validPwm } from "../../editing/receiverInput"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { ReceiverValues } from "./receiverRules"
 
 export type CommandingRuntime = Pick<ArduPilotRuntime, "sendCommand">
 
+/** Where the stick stands that arms. Whatever is not known counts as held. */
+export type ArmingStick = "released" | "held" | "unknown"
+
+/** What keeps the block in place. "user": he was moving the sticks when the wizard broke off, and may still be. */
+export type BlockHolder = "wizard" | "user" | "stick" | "unknown stick"
+
 const BLOCK_TIMEOUT_MS = 3000
 const LIFT_TIMEOUT_MS = 1000
 /** All attempts fit into the moment for which a closing link stays open. */
 const PARTING_TIMEOUT_MS = 240
 const LIFT_REPEATS = 3
+/** The vehicle's clock runs at its own pace, and its messages take their time. */
+const UPTIME_TOLERANCE_MS = 2000
 
 export class ArmingBlock {
+  readonly #scheduler: Scheduler
+  readonly #listeners = new ListenerSet<void>()
   /** A repeat of an earlier lift must never lift a newer block. */
   readonly #orders = new Turns()
-  /** From the moment at which it is asked for until its end is answered: an answer can be lost, too. */
-  #mayHold = false
-  #lifting: Promise<number | undefined> | undefined
+  /** Set from the moment at which it is asked for until its end is answered: an answer can be lost, too. */
+  #sinceMs: number | undefined
+  #isWizardOpen = false
+  #awaitsUser = false
+  #lifting: Promise<boolean> | undefined
+  #isLiftUnanswered = false
 
-  get mayHold(): boolean {
-    return this.#mayHold
+  constructor(scheduler: Scheduler) {
+    this.#scheduler = scheduler
   }
 
-  /** Whether the vehicle has confirmed it. */
+  readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
+
+  get mayHold(): boolean {
+    return this.#sinceMs !== undefined
+  }
+
+  /** The vehicle refuses to arm although no wizard is open, and nothing is under way that would end it. */
+  get isLeft(): boolean {
+    return this.mayHold && !this.#isWizardOpen && !this.#lifting
+  }
+
+  get isLiftUnanswered(): boolean {
+    return this.#isLiftUnanswered
+  }
+
+  holder(stick: ArmingStick): BlockHolder | undefined {
+    if (!this.mayHold) return undefined
+    if (this.#isWizardOpen) return "wizard"
+    if (this.#awaitsUser) return "user"
+    return stick === "released" ? undefined : stick === "held" ? "stick" : "unknown stick"
+  }
+
+  /** For a wizard that opens. Whether the vehicle has confirmed it. */
   async engage(runtime: CommandingRuntime): Promise<boolean> {
     const isCurrent = this.#orders.begin()
+    this.#isWizardOpen = true
     // Answers name only the command: that to a lift must not pass for this one's.
     await this.#lifting
     if (!isCurrent()) return false
-    this.#mayHold = true
+    this.#sinceMs = this.#scheduler.nowUnixMs()
     const result = await tell(runtime, 1, BLOCK_TIMEOUT_MS)
     // An autopilot obeys, and answers that it doesn't know the command.
     return result === MAV_RESULT.ACCEPTED || result === MAV_RESULT.UNSUPPORTED
   }
 
-  /** Sends before its first wait, if there is anything to lift. False when the vehicle has never answered. */
-  async lift(runtime: CommandingRuntime, { parting = false } = {}): Promise<boolean> {
+  /** The wizard has ended. Unless that was the user's wish, the block stays until he says that he is done. */
+  wizardEnded(byUser: boolean): void {
+    if (!this.#isWizardOpen) return
+    this.#isWizardOpen = false
+    this.#awaitsUser = !byUser
+    this.#listeners.tell()
+  }
+
+  acknowledge(): void {
+    this.#awaitsUser = false
+  }
+
+  /** A vehicle that was started after the block was asked for knows nothing of it. */
+  hearUptime(uptimeMs: number): void {
+    const startedAtMs = this.#scheduler.nowUnixMs() - uptimeMs
+    if (this.#sinceMs !== undefined && startedAtMs > this.#sinceMs + UPTIME_TOLERANCE_MS) this.#end()
+  }
+
+  /** Lifts the block unless something holds it. Sends before its first wait. */
+  async settle(runtime: CommandingRuntime, stick: ArmingStick, { parting = false } = {}): Promise<void> {
+    if (!this.mayHold || this.holder(stick) || (this.#lifting && !parting)) return
+    this.#lifting = this.#lift(runtime, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS)
+    this.#isLiftUnanswered = !(await this.#lifting)
+    this.#lifting = undefined
+    this.#listeners.tell()
+  }
+
+  /** False when the vehicle has never answered. */
+  async #lift(runtime: CommandingRuntime, timeoutMs: number): Promise<boolean> {
     const isCurrent = this.#orders.begin()
-    for (let attempt = 0; attempt <= LIFT_REPEATS && this.#mayHold; attempt++) {
-      this.#lifting = tell(runtime, 0, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS)
-      const result = await this.#lifting
+    for (let attempt = 0; attempt <= LIFT_REPEATS && this.mayHold; attempt++) {
+      const result = await tell(runtime, 0, timeoutMs)
       if (!isCurrent()) return true
-      if (result !== undefined) this.#mayHold = false
+      if (result !== undefined) this.#end()
     }
-    return !this.#mayHold
+    return !this.mayHold
+  }
+
+  #end(): void {
+    this.#sinceMs = undefined
+    this.#awaitsUser = false
+    this.#isLiftUnanswered = false
+    this.#listeners.tell()
   }
 }
 
@@ -57,12 +128,19 @@ export class ArmingBlock {
 export const armingChannel = (vehicle: RuntimeSnapshot | undefined, values: ReceiverValues): number =>
   values.get(vehicle?.vehicle?.vehicle === "ArduRover" ? "RCMAP_ROLL" : "RCMAP_YAW") ?? 0
 
-/** More than half way to the right, as the vehicle reads it. A frame of any age counts: nothing newer is known. */
-export function isHeldToArm(vehicle: RuntimeSnapshot, channel: number, values: ReceiverValues): boolean {
+/** Held from half way to the right, as the vehicle reads it. */
+export function armingStick(
+  vehicle: RuntimeSnapshot | undefined,
+  channel: number,
+  values: ReceiverValues,
+  nowMs: number,
+): ArmingStick {
   const setting = (name: string) => values.get(`RC${channel}_${name}`)
-  const pwm = validPwm(vehicle.liveVerification.rcInput.channels, channel)
+  const pwm = validPwm(freshChannels(vehicle, nowMs), channel)
   const [trim, end] = [setting("TRIM"), setting(setting("REVERSED") ? "MIN" : "MAX")]
-  return pwm !== undefined && trim !== undefined && end !== undefined && (pwm - trim) / (end - trim) > 0.5
+  if (pwm === undefined || trim === undefined || end === undefined || setting("REVERSED") === undefined)
+    return "unknown"
+  return (pwm - trim) / (end - trim) <= 0.5 ? "released" : "held"
 }
 
 /** The vehicle's result, or nothing when it gives none. */

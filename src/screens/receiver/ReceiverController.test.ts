@@ -12,7 +12,7 @@ type Bench = Awaited<ReturnType<typeof meet>>
 
 const isCalibrationCommand = ({ command }: Fields) => command === 241
 /** 1 for each block, 0 for each lift. */
-const orders = ({ vehicle }: Bench) =>
+const orders = ({ vehicle }: Pick<Bench, "vehicle">) =>
   vehicle
     .heard("COMMAND_LONG")
     .filter(isCalibrationCommand)
@@ -112,17 +112,40 @@ describe("the calibration wizard", () => {
     expect(bench.controller.getSnapshot()).toMatchObject({ receiverLost: true, wizard: { phase: "capture" } })
   })
 
-  test("stops saving at the first value that is not confirmed", async () => {
+  test.each<[string, (bench: Bench) => void, string]>([
+    ["an echo is lost", ({ vehicle }) => loseEcho(vehicle, 2), "已确认 1 / 8 项；"],
+    [
+      "a value is lost",
+      ({ vehicle }) => vehicle.whenHearing("PARAM_SET", { lose: true, times: 1 }),
+      "已确认 0 / 8 项；",
+    ],
+    [
+      "the vehicle falls silent",
+      ({ vehicle }) => {
+        vehicle.silent = true
+        vehicle.later(() => {
+          vehicle.silent = false
+        }, 8000)
+      },
+      "连接中断，后续写入已停止",
+    ],
+  ])("keeps its result when %s, and saving again finishes it", async (_name, disturb, error) => {
     const bench = await meet()
+    const { controller, vehicle, clock, transmitter, finish } = bench
     await sweep(bench)
-    bench.controller.next()
-    loseEcho(bench.vehicle, 2)
-    expect(await bench.finish(bench.controller.save(), 7000)).toBe("RC1_MIN=1010 RC1_MAX=1990")
-    expect(bench.controller.getSnapshot()).toMatchObject({
-      wizard: undefined,
-      error: expect.stringMatching(/^已确认 1 \/ 8 项；/),
-    })
-    expect(bench.transmitter.refusesToArm).toBe(false)
+    controller.next()
+    disturb(bench)
+    await finish(controller.save(), 12_000)
+    expect(controller.getSnapshot()).toMatchObject({ wizard: { phase: "review" }, busy: false })
+    expect(controller.getSnapshot().error).toMatch(new RegExp(`^${error}.*结果已保留，可再次保存。$`))
+    expect(transmitter.refusesToArm).toBe(true)
+    await finish(controller.save(), 3000)
+    expect(controller.getSnapshot()).toMatchObject({ wizard: undefined, note: "已写入并回读确认 8 项。" })
+    await clock.passAsync(500)
+    expect([vehicle.parameters.get("RC1_MIN")?.value, vehicle.parameters.get("RC4_MAX")?.value]).toEqual([
+      1010, 1990,
+    ])
+    expect(transmitter.refusesToArm).toBe(false)
   })
 })
 
@@ -135,33 +158,104 @@ test("an armed vehicle is not changed, and opens no wizard", async () => {
 })
 
 describe("the arming block", () => {
+  /** Yaw held right, as a wizard asks for. */
+  async function openWithYawHeld(parameters = {}, pwm = 2000) {
+    const bench = await meet(parameters)
+    await bench.finish(bench.controller.startMapping())
+    bench.controller.next()
+    await bench.hold({ 4: pwm })
+    return { ...bench, heldBy: () => bench.controller.getSnapshot().armingHeldBy }
+  }
+
   test.each<[string, (bench: Bench) => unknown, string]>([
     [
-      "no frames",
-      ({ vehicle }) => vehicle.stream("RC_CHANNELS", 0),
-      "遥控输入未收到或已过期，请检查接收机。 本次采集已停止。",
+      "a gap in the frames",
+      async ({ vehicle, clock }) => {
+        vehicle.stream("RC_CHANNELS", 0)
+        await clock.passAsync(2600)
+        vehicle.stream("RC_CHANNELS", 50)
+      },
+      "遥控输入未收到或已过期，请检查接收机。",
     ],
     [
       "a change from elsewhere",
       ({ runtime }) => runtime.setParameter("RC9_DZ", 5),
-      "接收机参数已变化，请重新采集。 本次采集已停止。",
+      "接收机参数已变化，请重新采集。",
     ],
     [
-      "a disconnect whose first three lifts are lost",
-      ({ controller, vehicle, runtime }) => {
-        vehicle.whenHearing("COMMAND_LONG", { where: isCalibrationCommand, lose: true, times: 3 })
-        controller.detach()
-        return runtime.disconnect()
+      "a cut link",
+      async ({ vehicle, runtime, clock }) => {
+        vehicle.hangUp()
+        await clock.passAsync(1000)
+        void runtime.connect()
+        const ready = runtime.requestParameterList({ strategy: "parameter-protocol" })
+        await clock.passAsync(2000)
+        await ready
       },
-      "",
+      "请先连接飞控。",
     ],
-  ])("is lifted after %s", async (_name, end, error) => {
-    const bench = await meet()
-    await bench.finish(bench.controller.startMapping())
-    expect(bench.transmitter.refusesToArm).toBe(true)
-    await Promise.all([end(bench), bench.clock.passAsync(2500, 10)])
-    expect(bench.controller.getSnapshot()).toMatchObject({ wizard: undefined, error })
-    expect(bench.transmitter.refusesToArm).toBe(false)
+  ])("stays after %s until the user is done and the stick released", async (_name, end, error) => {
+    const { controller, vehicle, clock, transmitter, hold, heldBy, ...bench } = await openWithYawHeld()
+    await Promise.all([
+      end({ controller, vehicle, clock, transmitter, hold, ...bench }),
+      clock.passAsync(6000, 10),
+    ])
+    expect(controller.getSnapshot()).toMatchObject({ wizard: undefined, error: `${error} 本次采集已停止。` })
+    await hold({ 4: 1500 }, 1000)
+    await hold({ 4: 2000 }, 3000)
+    expect([heldBy(), vehicle.armed]).toEqual(["user", false])
+    controller.allowArming()
+    await clock.passAsync(3000)
+    expect([heldBy(), vehicle.armed]).toEqual(["stick", false])
+    await hold({ 4: 1500 })
+    expect([heldBy(), transmitter.refusesToArm]).toEqual([undefined, false])
+  })
+
+  test.each<[string, object, number, (bench: Bench) => unknown, string]>([
+    ["is held", {}, 2000, () => {}, "stick"],
+    ["is held on a reversed channel", { RC4_REVERSED: 1 }, 1000, () => {}, "stick"],
+    ["is not heard of", {}, 2000, ({ vehicle }) => vehicle.stream("RC_CHANNELS", 0), "unknown stick"],
+    [
+      "can't be judged while the parameters are read again",
+      {},
+      2000,
+      ({ vehicle, runtime }) => {
+        vehicle.whenSaying("PARAM_VALUE", { lose: true })
+        runtime.requestParameterList({ strategy: "parameter-protocol" }).catch(() => {})
+      },
+      "unknown stick",
+    ],
+  ])("outlasts a cancel while the stick %s", async (_name, parameters, pwm, disturb, holder) => {
+    const bench = await openWithYawHeld(parameters, pwm)
+    const { controller, vehicle, clock, heldBy } = bench
+    controller.cancel()
+    disturb(bench)
+    await clock.passAsync(4000)
+    expect([heldBy(), vehicle.armed]).toEqual([holder, false])
+  })
+
+  test("is lifted by a disconnect, though the first three attempts are lost", async () => {
+    const { controller, vehicle, runtime, transmitter, clock, finish } = await meet()
+    await finish(controller.startMapping())
+    vehicle.whenHearing("COMMAND_LONG", { where: isCalibrationCommand, lose: true, times: 3 })
+    controller.detach()
+    await Promise.all([runtime.disconnect(), clock.passAsync(2500, 10)])
+    expect([transmitter.refusesToArm, controller.armingBlock.isLeft]).toEqual([false, false])
+  })
+
+  test("stays after a disconnect with the stick held, and is forgotten once the vehicle has restarted", async () => {
+    const { controller, vehicle, runtime, transmitter, clock, hold } = await openWithYawHeld()
+    controller.detach()
+    await Promise.all([runtime.disconnect(), clock.passAsync(2500, 10)])
+    expect([transmitter.refusesToArm, controller.armingBlock.isLeft]).toEqual([true, true])
+    await hold({ 4: 1500 })
+    vehicle.reboot()
+    await clock.passAsync(5000)
+    controller.attach(runtime)
+    void runtime.connect()
+    await clock.passAsync(1500)
+    expect(controller.armingBlock.isLeft).toBe(false)
+    expect(orders({ vehicle })).toBe("1")
   })
 
   test.each<[string, (bench: Bench) => unknown]>([
@@ -182,25 +276,6 @@ describe("the arming block", () => {
     expect(orders(bench)).toBe("10")
   })
 
-  test.each<[string, number, Record<string, number>, (bench: Bench) => unknown]>([
-    ["a change from elsewhere", 2000, {}, ({ runtime }) => runtime.setParameter("RC9_DZ", 5)],
-    ["the last frame", 2000, {}, ({ vehicle }) => vehicle.stream("RC_CHANNELS", 0)],
-    ["a cancel, on a reversed channel", 1000, { RC4_REVERSED: 1 }, ({ controller }) => controller.cancel()],
-  ])("outlasts an arming gesture that is held through %s", async (_name, pwm, parameters, end) => {
-    const bench = await meet(parameters)
-    const { controller, transmitter, hold } = bench
-    const told = () => controller.getSnapshot().error || controller.getSnapshot().note
-    await bench.finish(controller.startMapping())
-    await hold({ 4: pwm })
-    await Promise.all([end(bench), bench.clock.passAsync(4000, 10)])
-    expect([controller.getSnapshot().wizard, transmitter.refusesToArm]).toEqual([undefined, true])
-    expect(told()).toContain("回中后才恢复解锁")
-    bench.vehicle.stream("RC_CHANNELS", 50)
-    await hold({ 4: 1500 })
-    expect(transmitter.refusesToArm).toBe(false)
-    expect(told()).not.toContain("回中")
-  })
-
   test("is not lifted by a repeat that was meant for the wizard before", async () => {
     const bench = await meet()
     const { controller, vehicle, finish } = bench
@@ -216,8 +291,9 @@ describe("the arming block", () => {
     const { controller, vehicle, transmitter, clock, finish } = await meet()
     await finish(controller.startMapping())
     vehicle.silent = true
-    await clock.passAsync(8000)
-    expect(controller.getSnapshot().error).toContain("飞控未确认恢复解锁")
+    controller.cancel()
+    await clock.passAsync(4500)
+    expect(controller.getSnapshot().isArmingLost).toBe(true)
     vehicle.silent = false
     await clock.passAsync(2000)
     expect(transmitter.refusesToArm).toBe(false)

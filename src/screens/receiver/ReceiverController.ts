@@ -1,6 +1,7 @@
 // The radio receiver: its protocol, the limits of its channels, and which of them are the sticks. A change is
 // written at once; a wizard gathers several and has them reviewed first. While a wizard is open, the vehicle can't
-// arm, and every way out of one leads through #closeWizard or the end of the turn.
+// arm, and every way out of one leads through #closeWizard or the end of the turn. What a wizard has gathered stays
+// until it is written whole, the user drops it, or the vehicle is another.
 import { withBit } from "../../basics/bits"
 import { errorText } from "../../basics/errorText"
 import { withoutUndefined } from "../../basics/records"
@@ -33,7 +34,7 @@ import {
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable, parametersById, referenceRelease } from "../../editing/vehicleFacts"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { ArmingBlock, armingChannel, isHeldToArm } from "./ArmingBlock"
+import { ArmingBlock, type ArmingStick, armingChannel, armingStick } from "./ArmingBlock"
 import {
   beginCapture,
   calibrationResult,
@@ -70,7 +71,7 @@ import {
 } from "./receiverSnapshot"
 
 type Runtime = EditingRuntime &
-  Pick<ArduPilotRuntime, "sendCommand" | "getParameter" | "requestParameterValues">
+  Pick<ArduPilotRuntime, "sendCommand" | "getParameter" | "requestParameterValues" | "onMessage">
 
 type State = EditingState & {
   /** A wizard waits for the vehicle to refuse arming. */
@@ -78,17 +79,15 @@ type State = EditingState & {
   readonly wizard: ReceiverWizard | undefined
   readonly plan: readonly ReceiverWriteItem[]
   readonly trimWarning: string
-  /** A wizard has ended in the midst of the arming gesture. Without the block, the motors would start. */
-  readonly awaitsRelease: boolean
 }
 
 const NO_WIZARD = { opening: false, wizard: undefined, plan: [], trimWarning: "" }
-const FRESH_STATE: State = { ...AT_REST, ...NO_WIZARD, awaitsRelease: false }
+const FRESH_STATE: State = { ...AT_REST, ...NO_WIZARD }
 const WIZARD_PERIOD_MS = 100
 const LEAST_CHANNELS = 4
 const WRITE_INTERRUPTED = "连接中断，后续写入已停止，请重新读取飞控参数。"
 const CAPTURE_STOPPED = " 本次采集已停止。"
-const RELEASE_STICK = " 摇杆仍在解锁位置，回中后才恢复解锁。"
+const RESULT_KEPT = " 结果已保留，可再次保存。"
 
 const READY: Guard = [
   [isVehicleThere, "请先连接飞控。"],
@@ -100,7 +99,7 @@ const READY: Guard = [
 
 export class ReceiverController extends EditingController<State, ReceiverSnapshot, Runtime> {
   readonly #scheduler: Scheduler
-  readonly #armingBlock = new ArmingBlock()
+  readonly armingBlock: ArmingBlock
   /** A lost receiver stops no wizard: a throttle below its failsafe value looks the same. */
   readonly #requireInput: Guard = [
     ...READY,
@@ -111,7 +110,10 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
     ],
   ]
   readonly #values = oncePerTable(vehicle => this.#readValues(vehicle))
-  readonly #fingerprint = oncePerTable(vehicle => JSON.stringify([...this.#values(vehicle)]))
+  /** Of all that the wizard does not write itself. */
+  readonly #fingerprint = oncePerTable((vehicle, planned: readonly ReceiverWriteItem[]) =>
+    JSON.stringify([...this.#values(vehicle)].filter(([id]) => !planned.some(item => item.id === id))),
+  )
   readonly #settings = oncePerTable((vehicle, expert: boolean) =>
     listSettings(this.#values(vehicle), referenceRelease(vehicle), expert),
   )
@@ -120,7 +122,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   )
   #heard: RuntimeSnapshot | undefined
   #baselineParameters = ""
-  /** As the last wizard found it: a new mapping counts only after a restart. */
+  /** As the last wizard found it: to a copter, a new mapping counts only after a restart. */
   #armingChannel = 0
   /** The receipt time of the frame that the wizard has seen last. */
   #lastFrame: number | undefined
@@ -128,6 +130,8 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   constructor(scheduler: Scheduler) {
     super(FRESH_STATE)
     this.#scheduler = scheduler
+    this.armingBlock = new ArmingBlock(scheduler)
+    this.armingBlock.subscribe(() => this.emit())
   }
 
   // ---- Settings
@@ -192,6 +196,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
     if (wizard.phase === "capture") this.#reviewCalibration(wizard, vehicle)
   }
 
+  /** Can be repeated after a failure. */
   async save(): Promise<void> {
     if (this.state.busy) throw new Error("正在写入。")
     const { vehicle } = this.pass(this.#requireInput)
@@ -202,14 +207,20 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
 
   cancel(): void {
     if (this.state.busy || this.state.opening) throw new Error("正在写入，请等待完成。")
-    this.#closeWizard({ error: "", note: "已取消，未保存的采集结果已清除。" })
+    this.#closeWizard({ error: "", note: "已取消，未保存的采集结果已清除。" }, true)
+  }
+
+  /** The user no longer moves sticks or switches: a wizard that broke off may give arming back. */
+  allowArming(): void {
+    this.armingBlock.acknowledge()
+    this.emit()
+    this.#settleArmingBlock()
   }
 
   // ---- Following the vehicle
 
   protected describe(vehicle: RuntimeSnapshot | undefined): ReceiverSnapshot {
-    const { busy, opening, error, note, progress, wizard, plan, trimWarning, awaitsRelease } = this.state
-    const reminder = awaitsRelease ? RELEASE_STICK : ""
+    const { busy, opening, error, note, progress, wizard, plan, trimWarning } = this.state
     const channels = this.#channels(vehicle)
     const rows = this.#rows(vehicle, vehicle?.liveVerification.rcInput.channelCount ?? 0)
     return {
@@ -217,14 +228,16 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
       session: this.session,
       blocked: guardText(READY, vehicle),
       busy: busy || opening,
-      error: error && error + reminder,
-      note: (note + reminder).trim(),
+      error,
+      note,
       progress,
       fresh: this.#isFresh(vehicle),
       receiverLost: isReceiverLost(vehicle),
       wizard: wizard && showWizard(wizard, this.#scheduler.nowUnixMs()),
       plan,
       trimWarning,
+      armingHeldBy: this.armingBlock.holder(this.#armingStick(vehicle)),
+      isArmingLost: this.armingBlock.isLiftUnanswered,
       rows: rows.map(row => ({ ...row, pwm: validPwm(channels, row.number) })),
       attitude: stickAttitude(this.#values(vehicle), channels),
     }
@@ -234,7 +247,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
     return [vehicle.liveVerification.rcInput, this.#isFresh(vehicle), isReceiverLost(vehicle)]
   }
 
-  protected override whileAttached(): readonly (() => void)[] {
+  protected override whileAttached(runtime: Runtime): readonly (() => void)[] {
     const followWizard = () => this.state.wizard && this.#followWizard(this.vehicle)
     return [
       watchFreshness(
@@ -243,20 +256,21 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
         () => this.emit(),
       ),
       this.#scheduler.repeat(followWizard, WIZARD_PERIOD_MS).cancel,
+      runtime.onMessage(({ message }) => {
+        if (message.type === "RC_CHANNELS") this.armingBlock.hearUptime(message.timeBootMs)
+      }),
     ]
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {
-    const isBack = isVehicleThere(vehicle) && !isVehicleThere(this.#heard)
     this.#heard = vehicle
-    const { wizard, opening, awaitsRelease } = this.state
-    // It was out of reach when a wizard ended, or its stick was held.
-    if ((isBack || awaitsRelease) && !wizard && !opening) void this.#liftArmingBlock()
     this.#followWizard(vehicle)
+    this.#settleArmingBlock()
   }
 
   protected override onTurnEnded(why: TurnEnd): State {
     this.#heard = undefined
+    this.armingBlock.wizardEnded(why === "detached" || !this.state.wizard)
     if (why === "detached") return FRESH_STATE
     const { busy, wizard, error } = this.state
     if (busy) return { ...FRESH_STATE, error: WRITE_INTERRUPTED }
@@ -269,11 +283,12 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   protected override onLinkDown(): void {
     if (!this.state.busy) return
     this.endTurn()
-    this.#closeWizard({ ...AT_REST, error: WRITE_INTERRUPTED })
+    this.update({ ...AT_REST, error: WRITE_INTERRUPTED + (this.state.wizard ? RESULT_KEPT : "") })
   }
 
   protected override lastWords(runtime: Runtime): Promise<unknown> | undefined {
-    return this.#armingBlock.lift(runtime, { parting: true })
+    this.armingBlock.wizardEnded(true)
+    return this.armingBlock.settle(runtime, this.#armingStick(this.vehicle), { parting: true })
   }
 
   // ---- The life of a wizard
@@ -284,20 +299,19 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
     this.#armingChannel = armingChannel(before, this.#values(before))
     this.update({
       opening: true,
-      awaitsRelease: false,
       error: "",
       note: "",
       progress: "正在请求飞控暂停解锁…",
     })
-    const isBlocked = await this.#armingBlock.engage(runtime)
+    const isBlocked = await this.armingBlock.engage(runtime)
     if (!isCurrent()) return
     const { vehicle } = this
     const refusal = isBlocked ? guardText(this.#requireInput, vehicle) : "飞控未确认暂停解锁，助手未启动。"
     if (refusal) {
-      this.#closeWizard({ progress: "" })
+      this.#closeWizard({ progress: "" }, true)
       throw new Error(refusal)
     }
-    this.#baselineParameters = this.#fingerprint(vehicle)
+    this.#baselineParameters = this.#fingerprint(vehicle, NO_WIZARD.plan)
     this.#lastFrame = undefined
     this.update({ opening: false, progress: "", wizard: begin() })
   }
@@ -305,13 +319,15 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   #followWizard(vehicle: RuntimeSnapshot | undefined): void {
     const { wizard, busy } = this.state
     if (!wizard || busy || !vehicle) return
+    // What was gathered needs neither link nor sticks any more, until it is saved.
+    if (wizard.phase === "review" && !isTableComplete(vehicle)) return
     try {
-      refuse(guardText(this.#requireInput, vehicle))
+      if (wizard.phase !== "review") refuse(guardText(this.#requireInput, vehicle))
       this.#requireSameParameters(vehicle, "接收机参数已变化，请重新采集。")
       if (wizard.phase === "prepare" && this.#scheduler.nowUnixMs() >= wizard.due) this.next()
       else this.#consumeFrame(wizard, vehicle)
     } catch (failure) {
-      this.#closeWizard({ error: errorText(failure, "操作失败。") + CAPTURE_STOPPED, note: "" })
+      this.#closeWizard({ error: errorText(failure, "操作失败。") + CAPTURE_STOPPED, note: "" }, false)
     }
   }
 
@@ -329,45 +345,51 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
       receivedAtMs,
       isThrottleCentred(context.values.get("PILOT_THR_BHV")),
     )
-    this.update({
-      wizard: moved,
-      ...(moved.phase === "review" && { plan: changes(mappingValues(moved), context) }),
-    })
+    if (moved.phase === "review") this.#review(moved, changes(mappingValues(moved), context), vehicle)
+    else this.update({ wizard: moved })
   }
 
   #reviewCalibration(wizard: RcCalibrationWizard, vehicle: RuntimeSnapshot): void {
     const context = this.#context(vehicle)
     const { wanted, unmoved, trimOutside } = calibrationResult(wizard, context.values)
     const unmovedNames = unmoved.map(channel => `CH ${channel}`).join("、")
+    this.#review({ ...wizard, phase: "review" }, changes(wanted, context), vehicle)
     this.update({
-      plan: changes(wanted, context),
-      wizard: { ...wizard, phase: "review" },
       trimWarning: trimOutside.map(channel => `CH ${channel} 的 Trim 超出新范围，请调整后再解锁。`).join(""),
       note: unmovedNames && `未充分移动的辅助通道保持原值：${unmovedNames}`,
     })
   }
 
-  #closeWizard(outcome: Partial<EditingState>): void {
-    const wasOpen = this.state.wizard !== undefined || this.state.opening
-    this.update({ ...NO_WIZARD, ...outcome })
-    if (wasOpen) void this.#liftArmingBlock()
+  #review(wizard: ReceiverWizard, plan: readonly ReceiverWriteItem[], vehicle: RuntimeSnapshot): void {
+    this.#baselineParameters = this.#fingerprint(vehicle, plan)
+    this.update({ wizard, plan })
   }
 
-  async #liftArmingBlock(): Promise<void> {
-    const { runtime, vehicle } = this
-    if (!runtime || !vehicle) return
-    const awaitsRelease =
-      this.#armingBlock.mayHold && isHeldToArm(vehicle, this.#armingChannel, this.#values(vehicle))
-    if (awaitsRelease !== this.state.awaitsRelease) this.update({ awaitsRelease })
-    const isCurrent = this.joinTurn()
-    if (awaitsRelease || (await this.#armingBlock.lift(runtime)) || !isCurrent()) return
-    this.update({
-      error: `${this.state.error || this.state.note} 飞控未确认恢复解锁；若无法解锁，请重启飞控。`.trim(),
-    })
+  #closeWizard(outcome: Partial<EditingState>, byUser: boolean): void {
+    this.armingBlock.wizardEnded(byUser)
+    this.update({ ...NO_WIZARD, ...outcome })
+    this.#settleArmingBlock()
+  }
+
+  /** Gives arming back as soon as nothing speaks against it. */
+  #settleArmingBlock(): void {
+    const { runtime } = this
+    if (runtime && this.armingBlock.mayHold)
+      void this.armingBlock.settle(runtime, this.#armingStick(this.vehicle))
+  }
+
+  /** A plane follows a new mapping at once, a copter after a restart: so both channels count. */
+  #armingStick(vehicle: RuntimeSnapshot | undefined): ArmingStick {
+    const values = this.#values(vehicle)
+    const nowMs = this.#scheduler.nowUnixMs()
+    const sticks = [this.#armingChannel, armingChannel(vehicle, values)].map(channel =>
+      armingStick(vehicle, channel, values, nowMs),
+    )
+    return sticks.find(stick => stick !== "released") ?? "released"
   }
 
   #requireSameParameters(vehicle: RuntimeSnapshot, refusal: string): void {
-    if (this.#fingerprint(vehicle) !== this.#baselineParameters) throw new Error(refusal)
+    if (this.#fingerprint(vehicle, this.state.plan) !== this.#baselineParameters) throw new Error(refusal)
   }
 
   // ---- Writing
@@ -388,6 +410,8 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
       guard,
       check: ({ id, value }, vehicle) => validate(id, value, this.#context(vehicle)),
       options: (_item, vehicle) => withoutUndefined({ tableReference: nearestContext(vehicle) }),
+      // Of a plan that is saved again, a part is there already.
+      whenHeld: "skip",
       changedText: id => `${id} 已被修改，后续写入停止。`,
       mismatchText: id => `${id} 回读未确认。`,
       onSending: ({ id }) => this.update({ progress: `正在写入并回读 ${id}` }),
@@ -395,13 +419,15 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
         id === "RSSI_TYPE" && value !== 0 && this.runtime?.requestParameterValues(RSSI_FIELDS),
     })
     if (outcome.end === "overtaken") return
-    const count = outcome.confirmed.length
+    const { wizard, trimWarning } = this.state
     if (outcome.end === "failed") {
-      const error = `已确认 ${count} / ${items.length} 项；${outcome.reason}`
-      return this.#closeWizard({ error: isVehicleThere(this.vehicle) ? error : WRITE_INTERRUPTED })
+      const reason = isVehicleThere(this.vehicle)
+        ? `已确认 ${items.indexOf(outcome.item)} / ${items.length} 项；${outcome.reason}`
+        : WRITE_INTERRUPTED
+      return this.update({ error: reason + (wizard ? RESULT_KEPT : "") })
     }
     const reboot = items.some(({ id }) => id.startsWith("RCMAP_")) ? "通道映射需重启飞控后生效。" : ""
-    this.#closeWizard({ note: `已写入并回读确认 ${count} 项。${reboot}${this.state.trimWarning}` })
+    this.#closeWizard({ note: `已写入并回读确认 ${items.length} 项。${reboot}${trimWarning}` }, true)
   }
 
   // ---- Reading

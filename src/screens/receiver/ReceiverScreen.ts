@@ -84,6 +84,7 @@ export function createReceiverScreen(receiver: ReceiverController): PageView {
       "click #rx-calibrate": () => openWizard(receiver.startCalibration()),
       "click #rx-next": () => receiver.next(),
       "click #rx-cancel": () => receiver.cancel(),
+      "click #rx-allow-arming": () => receiver.allowArming(),
       "click #rx-save": () => receiver.save(),
       "click #rx-write-mapping": () => receiver.setMapping(shownMapping().map(channel => channel ?? 0)),
       "change #rx-throttle": ({ value }) => receiver.setThrottle(value === "1"),
@@ -113,6 +114,8 @@ function formFacts(receiver: ReceiverSnapshot): readonly unknown[] {
     fresh,
     receiverLost,
     wizard?.phase,
+    receiver.armingHeldBy,
+    receiver.isArmingLost,
     ...step,
   ]
 }

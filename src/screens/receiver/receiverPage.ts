@@ -14,6 +14,7 @@ import {
   type LiveContents,
   livePart,
   type Markup,
+  notice,
   pageHead,
   selectField,
   textField,
@@ -64,10 +65,27 @@ export function receiverPage(receiver: ReceiverSnapshot, view: ReceiverView): Ma
         ${mappingCard(receiver, view.mapping, isLocked)}
         ${configurationCard(receiver.configuration, isLocked, view.wantsCustomPin)}
       </div>
-      ${wizardCard(receiver)}
+      ${armingNotice(receiver)} ${wizardCard(receiver)}
       ${channelCard(receiver, isLocked)}
     </div>
     ${feedbackLine({ ...receiver, error: view.failure || receiver.error })}`
+}
+
+/** The vehicle refuses to arm although no wizard is open. */
+function armingNotice({ armingHeldBy, isArmingLost }: ReceiverSnapshot): Content {
+  const title = "飞控仍暂停解锁"
+  switch (armingHeldBy) {
+    case "user": {
+      const actions = button("恢复解锁", { id: "rx-allow-arming" })
+      return notice("采集已中断。停止拨动摇杆和开关，再恢复解锁。", { tone: "warning", title, actions })
+    }
+    case "stick":
+      return notice("摇杆仍在解锁位置，回中后才恢复解锁。", { tone: "warning", title })
+    case "unknown stick":
+      return notice("摇杆位置未知，收到遥控输入后才恢复解锁。", { tone: "warning", title })
+    default:
+      return isArmingLost && notice("飞控未确认恢复解锁；若无法解锁，请重启飞控。", { tone: "warning" })
+  }
 }
 
 export function receiverReadings(receiver: ReceiverSnapshot): LiveContents {

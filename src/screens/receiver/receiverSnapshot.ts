@@ -3,6 +3,7 @@ import { clamp, wholeNumbers } from "../../basics/numbers"
 import type { PwmList } from "../../contracts/vehicle"
 import { countChannelRows, validPwm } from "../../editing/receiverInput"
 import type { ReferenceRelease } from "../../editing/vehicleFacts"
+import type { BlockHolder } from "./ArmingBlock"
 import type { RcCalibrationWizard } from "./calibrationWizard"
 import type { RcMappingWizard } from "./mappingWizard"
 import {
@@ -54,6 +55,10 @@ export type ReceiverSnapshot = ReceiverSettings & {
   readonly plan: readonly ReceiverWriteItem[]
   /** What the reviewed plan would leave wrong. */
   readonly trimWarning: string
+  /** What keeps the vehicle from arming. */
+  readonly armingHeldBy: BlockHolder | undefined
+  /** The vehicle was told that it may arm again, and has not answered. */
+  readonly isArmingLost: boolean
   readonly rows: readonly ReceiverChannelRow[]
   /** Each from -1 to 1. */
   readonly attitude: readonly [roll: number, pitch: number, yaw: number]

@@ -4,6 +4,8 @@ import { explainFailure } from "../link/explainFailure"
 import type { LinkState } from "../link/linkState"
 
 export type NoticeFacts = {
+  /** A receiver wizard ended without giving arming back. */
+  readonly armingBlocked: boolean
   /** Motors were told to stop, and the vehicle doesn't answer. */
   readonly motorsMayTurn: boolean
   readonly link: LinkState
@@ -65,6 +67,14 @@ const ROWS: readonly Row[] = [
       tone: "warning",
       title: "数据已过期",
       text: "会话仍连接，已停止显示旧遥测值，正在等待新的有效数据。",
+    }),
+  ],
+  [
+    facts => facts.armingBlocked,
+    () => ({
+      tone: "warning",
+      title: "飞控仍暂停解锁",
+      text: "重启飞控后恢复；连接时也可在“接收机”页恢复。",
     }),
   ],
   [
