@@ -18,6 +18,8 @@ export type RuntimeSnapshot = {
    * once. Board and table are then read anew: whatever was prepared for the vehicle of before is void.
    */
   readonly vehicleRevision: number
+  /** The last of these changes happened to a vehicle that was armed when it was surely heard for the last time. */
+  readonly changedWhileArmed?: true
   /** An autopilot answers, but not one that this program can set up. */
   readonly unsupportedAutopilot?: UnsupportedAutopilot
   /** The link is gone, and `parameters` are those of the vehicle named here. */

@@ -23,6 +23,7 @@ export class SnapshotBuilder {
       ...(vehicle && { vehicle }),
       vehicleSilent: connection.isVehicleSilent(),
       vehicleRevision: connection.getVehicleRevision(),
+      ...(connection.hasChangedWhileArmed() && { changedWhileArmed: true }),
       ...(unsupportedAutopilot && { unsupportedAutopilot }),
       ...(retained && {
         staleLink: {

@@ -60,6 +60,7 @@ export class ConnectionDomain {
   readonly #watch: VehicleWatch
   #connection: TransportStatus
   #vehicleRevision = 0
+  #changedWhileArmed = false
   #vehicle: VehicleIdentity | undefined
   #unsupportedAutopilot: UnsupportedAutopilot | undefined
   #liveTelemetryRequestsIssued = false
@@ -120,6 +121,10 @@ export class ConnectionDomain {
     return this.#vehicleRevision
   }
 
+  hasChangedWhileArmed(): boolean {
+    return this.#changedWhileArmed
+  }
+
   isVehicleSilent(): boolean {
     return this.#watch.isSilent
   }
@@ -176,7 +181,7 @@ export class ConnectionDomain {
     if (previousAtMs !== undefined && this.#lastHeartbeatAtMs - previousAtMs > HEARTBEAT_GAP_MS)
       this.#liveTelemetryRequestsIssued = false
 
-    const change = this.#watch.hearHeartbeat(vehicle.vehicle)
+    const change = this.#watch.hearHeartbeat(vehicle)
     if (change) this.#meetAnew(vehicle, change)
     else this.#meet(vehicle)
   }
@@ -212,6 +217,7 @@ export class ConnectionDomain {
     // What a domain still tells the vehicle while it ends must reach this one.
     this.#host.resetDomains()
     this.#watch.reset()
+    this.#changedWhileArmed = false
     this.#vehicle = undefined
     this.#liveTelemetryRequestsIssued = false
     this.#lastHeartbeatAtMs = undefined
@@ -239,6 +245,7 @@ export class ConnectionDomain {
   #meetAnew(vehicle: VehicleIdentity, change: VehicleChange): void {
     this.#turns.begin()
     this.#liveTelemetryRequestsIssued = false
+    this.#changedWhileArmed = this.#watch.takeArmed()
     this.#host.onVehicleChanged(change)
     this.#vehicleRevision++
     this.#meet(vehicle)

@@ -3,7 +3,7 @@
 // the kind in its heartbeat, its time since boot, and after a long gap its board and firmware.
 import type { MavlinkMessage } from "../../contracts/messages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
-import type { HardwareBoard, VehicleKind } from "../../contracts/vehicle"
+import type { HardwareBoard, VehicleIdentity, VehicleKind } from "../../contracts/vehicle"
 import { readHardwareBoard } from "../board/hardwareBoard"
 
 export type VehicleChange = "restarted" | "exchanged"
@@ -45,6 +45,8 @@ export class VehicleWatch {
   #silenceTimer: Cancellable | undefined
   #isSilent = false
   #awaitsBoard = false
+  /** As the last heartbeat had it, and as the known vehicle surely was. */
+  #armed = { heard: false, sure: false }
 
   constructor(host: VehicleWatchHost) {
     this.#host = host
@@ -64,12 +66,20 @@ export class VehicleWatch {
     return this.#isSilent && this.#host.countRefusedFrames() > this.#refusedWhenAlive
   }
 
-  hearHeartbeat(kind: VehicleKind): VehicleChange | undefined {
+  /** Whether the vehicle of before was armed. To be asked once, after a change. */
+  takeArmed(): boolean {
+    const { sure } = this.#armed
+    this.#armed.sure = false
+    return sure
+  }
+
+  hearHeartbeat({ vehicle: kind, armed }: VehicleIdentity): VehicleChange | undefined {
     const known = this.#kind
     this.#kind = kind
     const nowMs = this.#host.scheduler.nowUnixMs()
     const wasQuiet = nowMs - (this.#aliveAtMs ?? nowMs) > OVERDUE_MS
     this.#noteAlive()
+    this.#armed.heard = armed
     if (known !== undefined && known !== kind) return this.#forget("exchanged")
     if (this.#uptime && nowMs - this.#uptime.heardAtMs > OVERDUE_MS) this.#host.ask("ATTITUDE")
     // Two vehicles that were switched on together differ in nothing else.
@@ -104,6 +114,7 @@ export class VehicleWatch {
     this.#aliveAtMs = undefined
     this.#isSilent = false
     this.#awaitsBoard = false
+    this.#armed = { heard: false, sure: false }
   }
 
   #hearUptime(ms: number): VehicleChange | undefined {
@@ -118,6 +129,7 @@ export class VehicleWatch {
       this.#awaitsBoard = true
       this.#host.ask("AUTOPILOT_VERSION")
     }
+    if (!change) this.#noteSame()
     const sameBoot = change || isOlder ? undefined : known
     this.#uptime = {
       ms,
@@ -135,7 +147,14 @@ export class VehicleWatch {
       known.uid === board.uid &&
       known.firmwareVersion === board.firmwareVersion &&
       known.firmwareGitHash === board.firmwareGitHash
-    return isSame ? undefined : this.#forget("exchanged")
+    if (!isSame) return this.#forget("exchanged")
+    this.#noteSame()
+    return undefined
+  }
+
+  /** A stranger's first heartbeat comes before anything tells that it is one. */
+  #noteSame(): void {
+    if (!this.isInDoubt) this.#armed.sure = this.#armed.heard
   }
 
   /** One change shows in several ways, and must count once. */

@@ -47,6 +47,8 @@ async function meet(options: VehicleOptions = {}) {
   return { clock, vehicle, runtime, planner, outcome, commands }
 }
 
+type Meeting = Awaited<ReturnType<typeof meet>>
+
 describe("transfers", () => {
   const late = { delayMs: 1500, times: 1 }
   const fourth = ({ seq }: Fields) => seq === 3
@@ -160,7 +162,6 @@ describe("transfers", () => {
 })
 
 describe("what the vehicle holds", () => {
-  type Meeting = Awaited<ReturnType<typeof meet>>
   const proven = "写入并回读校验通过"
   const edited = "本地草稿 · 尚未写入"
   const changed = "飞控上的任务已改变；请重新读取核对。"
@@ -238,6 +239,35 @@ describe("commands", () => {
     expect(commands()).toEqual(["400 1 0"])
   })
 
+  test.each<[string, boolean, (meeting: Meeting) => unknown]>([
+    ["another copter after a silence", true, ({ vehicle }) => vehicle.exchange({ uid: 50 }, 6000, 90_000)],
+    ["another one after a moment", true, ({ vehicle }) => vehicle.exchange({ uid: 50 }, 2000, 90_000)],
+    ["the same, restarted in the air", true, ({ vehicle }) => vehicle.reboot(500)],
+    ["the same after a silence", false, ({ vehicle }) => vehicle.reboot(6000, 90_000)],
+  ])("an armed vehicle's place taken by %s: commands wait for the user: %s", async (_name, waits, happen) => {
+    const meeting = await meet({ upMs: 60_000 })
+    const { clock, vehicle, planner, outcome, commands } = meeting
+    vehicle.armed = true
+    await clock.passAsync(2000)
+    happen(meeting)
+    await clock.passAsync(9000)
+    expect(planner.getSnapshot()).toMatchObject({ replaced: waits, stale: false })
+    if (!waits) return
+    expect(await outcome(planner.setMode(9))).toContain("请先在飞行概览上方核对并确认")
+    expect(commands()).toEqual([])
+    planner.acceptReplacement()
+    void planner.setMode(9)
+    await clock.passAsync(100)
+    expect(commands()).toEqual(["176 1 9"])
+  })
+
+  test("a disarmed vehicle may be exchanged without a question", async () => {
+    const { clock, vehicle, planner } = await meet()
+    vehicle.exchange({ uid: 50 })
+    await clock.passAsync(9000)
+    expect(planner.getSnapshot()).toMatchObject({ replaced: false, stale: false })
+  })
+
   test("a rover is not commanded: its modes have other numbers", async () => {
     const { planner, outcome, commands } = await meet({ type: 10 })
     expect(planner.getSnapshot().modes).toEqual([])
@@ -275,8 +305,6 @@ describe("commands", () => {
 })
 
 describe("manual control", () => {
-  type Meeting = Awaited<ReturnType<typeof meet>>
-
   test.each<[string, (meeting: Meeting) => unknown, number]>([
     ["no more inputs", () => {}, 500],
     ["a command", ({ planner }) => planner.command(400, [0]), 10],

@@ -63,6 +63,8 @@ export type FlightPlannerSnapshot = Work &
     readonly connected: boolean
     /** Not connected, or no heartbeat for some seconds. */
     readonly stale: boolean
+    /** The vehicle restarted or was exchanged while it was armed, and the user has not said yet to know that. */
+    readonly replaced: boolean
     readonly vehicle: VehicleIdentity["vehicle"] | null
     /** Neither copter nor plane: it is watched, but gets no command and no plan. */
     readonly otherVehicle: boolean
@@ -86,6 +88,7 @@ const CONTROL_LASTS_MS = 350
 
 const MESSAGE_ID = { GLOBAL_POSITION_INT: 33, MISSION_CURRENT: 42, HOME_POSITION: 242 } as const
 
+const REPLACED = "飞控已重启或被替换。请先在飞行概览上方核对并确认。"
 const NOT_READY = "请连接多旋翼或固定翼并等待实时心跳。"
 const AWAITING_ANSWER = "等待飞控确认"
 
@@ -97,9 +100,12 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   readonly #clock: Scheduler
   readonly #desktop: boolean
   readonly #listeners = new ListenerSet<void>()
+  readonly #lossListeners = new ListenerSet<void>()
   #stopFollowing: (() => void)[] = []
   #runtimeSnapshot: RuntimeSnapshot | undefined
   #identity = ""
+  #isReplaced = false
+  #wasStale = true
   /** Another one for each vehicle, and none while no vehicle is identified. */
   #line: VehicleLine | undefined
   #facts = NO_FACTS
@@ -123,6 +129,9 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   /** While a vehicle is attached, listeners are called ten times a second. */
   readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
 
+  /** Tells an open question that its vehicle is gone or has fallen silent. */
+  readonly onVehicleLost = (listener: () => void): (() => void) => this.#lossListeners.add(listener)
+
   readonly getSnapshot = (): FlightPlannerSnapshot => {
     const nowMs = this.#clock.nowUnixMs()
     const { heartbeatAtMs, positionAtMs, position, ...facts } = this.#facts
@@ -134,6 +143,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       ...facts,
       connected,
       stale,
+      replaced: connected && this.#isReplaced,
       vehicle: vehicle?.vehicle ?? null,
       otherVehicle: isOtherVehicle(this.#runtimeSnapshot),
       armed: vehicle?.armed ?? null,
@@ -168,6 +178,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     for (const stop of this.#stopFollowing.splice(0)) stop()
     this.#leaveVehicle("连接已断开；草稿保留。")
     this.#runtimeSnapshot = undefined
+    this.#isReplaced = false
     this.emit()
   }
 
@@ -180,6 +191,13 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#identity = ""
     this.#line = undefined
     this.#stickMap = undefined
+    this.#lossListeners.tell()
+  }
+
+  /** The user knows that another vehicle, or a restarted one, gets the commands from now on. */
+  acceptReplacement(): void {
+    this.#isReplaced = false
+    this.emit()
   }
 
   /** A restart counts as another vehicle, and so does the board's own number, which arrives a little later. */
@@ -189,7 +207,11 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     const identity = vehicle
       ? [vehicle.systemId, vehicle.componentId, hardware.board?.uid, vehicleRevision].join()
       : ""
+    const before = this.#runtimeSnapshot
     this.#runtimeSnapshot = snapshot
+    if (!vehicle) this.#isReplaced = false
+    else if (before?.vehicle && before.vehicleRevision !== vehicleRevision && snapshot.changedWhileArmed)
+      this.#isReplaced = true
     if (identity === this.#identity) {
       this.#stickMap ??= readStickMap(snapshot)?.join()
       return
@@ -220,17 +242,21 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   #tick(): void {
     if (this.#operation?.isRunning) this.#operation.supervise()
+    const { stale } = this.getSnapshot()
     if (this.#control) {
       const isAbandoned = this.#clock.nowUnixMs() - this.#control.inputAtMs > CONTROL_LASTS_MS
-      if (isAbandoned || this.getSnapshot().stale) this.stopControl()
+      if (isAbandoned || stale) this.stopControl()
     }
+    if (stale && !this.#wasStale) this.#lossListeners.tell()
+    this.#wasStale = stale
     this.emit()
   }
 
   /** Throws unless a copter or a plane is there and alive. */
   guard(requireDisarmed = false): VehicleLine {
-    const { stale, otherVehicle, armed } = this.getSnapshot()
+    const { stale, otherVehicle, armed, replaced } = this.getSnapshot()
     if (!this.#line || stale || otherVehicle) throw new Error(NOT_READY)
+    if (replaced) throw new Error(REPLACED)
     if (requireDisarmed && armed !== false) throw new Error("请先上锁再更改飞控任务或围栏。")
     return this.#line
   }

@@ -13,8 +13,8 @@ export type PanelHost = Pick<Screen, "redraw" | "act" | "left"> & {
 }
 
 /** A copter or plane is alive, and free for the next transfer or command. */
-export const isOnline = ({ stale, busy, otherVehicle }: FlightPlannerSnapshot): boolean =>
-  !stale && !busy && !otherVehicle
+export const isOnline = ({ stale, busy, otherVehicle, replaced }: FlightPlannerSnapshot): boolean =>
+  !stale && !busy && !otherVehicle && !replaced
 
 /** A control below its name. */
 export const labelled = (label: string, control: Content): Markup =>

@@ -1,12 +1,14 @@
 // The flight overview: the map, and beside it the cards from which a flight is planned, commanded and watched.
 // With a vehicle it is drawn ten times a second, so each part has a place of its own and costs next to nothing
 // while it stays the same.
+import { confirmInSession } from "../../editing/askInSession"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import "./planner.css"
 import type { OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import {
   blockedLine,
+  button,
   type Content,
   chip,
   corvanePatchHTML,
@@ -14,6 +16,7 @@ import {
   feedbackLine,
   html,
   type Markup,
+  notice,
   pageHead,
   type Screen,
 } from "../../ui/kit"
@@ -69,6 +72,11 @@ const FRAME = html`
     </section>
   </div>`
 
+const REPLACEMENT_NOTICE = notice(
+  "已解锁的飞控曾失去联系，现在应答的飞控刚重启或是另一架。请先核对是哪一架；确认前不会发送任何指令。",
+  { tone: "warning", actions: button("已核对，继续操作", { id: "planner-accept-replacement" }) },
+)
+
 export const createPlannerScreen = (ports: PlannerPorts): PageView => new PlannerScreen(ports).screen
 
 class PlannerScreen {
@@ -93,7 +101,10 @@ class PlannerScreen {
       hud: new FlightHud(host, overview),
       map,
     }
-    const actions = Object.values(this.#panels).flatMap(panel => Object.entries(panel.actions))
+    const actions = [
+      ["click #planner-accept-replacement", () => planner.acceptReplacement()] as const,
+      ...Object.values(this.#panels).flatMap(panel => Object.entries(panel.actions)),
+    ]
     this.screen = createScreen({
       follow: [planner, overview],
       draw: () => FRAME,
@@ -128,7 +139,7 @@ class PlannerScreen {
       confirmThen: async (question, action) => {
         stopManualControl()
         const askedAbout = planner.guard()
-        if (!(await this.screen.ask(question, { confirmLabel: "确认执行" }))) return
+        if (!(await confirmInSession(planner, this.screen, question, { confirmLabel: "确认执行" }))) return
         // A yes holds for the vehicle that was there when the question came.
         if (planner.guard() !== askedAbout) throw new Error("连接已改变，后续动作已停止。")
         await action()
@@ -139,10 +150,13 @@ class PlannerScreen {
   #parts(): Readonly<Record<PartName, Content>> {
     const { control, flight, telemetry, hud, map } = this.#panels
     const snapshot = this.#ports.planner.getSnapshot()
-    const { connected, desktop, otherVehicle } = snapshot
+    const { connected, desktop, otherVehicle, replaced } = snapshot
     const { view } = this.#editor
     return {
-      head: pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`)),
+      head: [
+        pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`)),
+        replaced && REPLACEMENT_NOTICE,
+      ],
       flight: connected && (otherVehicle ? blockedLine(COPTER_OR_PLANE_ONLY) : flight.markup(snapshot)),
       plan: planCard(view, snapshot),
       readings: connected && telemetry.readingsCard(),
