@@ -23,7 +23,9 @@ export type ParameterEntry = {
   readonly aliasedFrom?: string
 }
 
-export type ParameterSyncStatus = "idle" | "awaiting-vehicle" | "requesting" | "streaming" | "complete"
+/** confirming: read in full, but the vehicle has not answered a write, and is asked what it holds. */
+export type ParameterSyncStatus =
+  "idle" | "awaiting-vehicle" | "requesting" | "streaming" | "confirming" | "complete"
 
 export type ParameterStats = {
   readonly status: ParameterSyncStatus
@@ -35,6 +37,8 @@ export type ParameterStats = {
   readonly progress?: number
   readonly requestedAtMs?: number
   readonly completedAtMs?: number
+  /** The parameters that are being asked for. Only while "confirming". */
+  readonly unknownIds?: readonly string[]
 }
 
 export type ParameterSyncState = ParameterStats & {
@@ -92,6 +96,8 @@ export type ParameterWriteOptions = {
   readonly together?: readonly string[]
   /** Throws what speaks against the write by now. Called after a question, as it may have stood open for minutes. */
   readonly recheck?: () => void
+  /** Called when nothing more is asked or checked, just before the value is sent. */
+  readonly onSending?: () => void
   /** Puts back what the program itself has changed: that never waits for a question. */
   readonly isRelease?: boolean
 }

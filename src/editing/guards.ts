@@ -11,7 +11,14 @@ export type Guard = readonly (readonly [passes: VehicleTest, refusal: string])[]
 
 /** Empty when all tests pass. Without a link the first one fails. */
 export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): string {
-  return guard.find(([passes]) => !vehicle || !passes(vehicle))?.[1] ?? ""
+  const [test, refusal = ""] = guard.find(([passes]) => !vehicle || !passes(vehicle)) ?? []
+  return (test === isTableComplete && unknownValuesText(vehicle)) || refusal
+}
+
+/** Names the parameters whose value is unknown because a write went unanswered. Mostly empty. */
+export function unknownValuesText(vehicle: RuntimeSnapshot | undefined): string {
+  const ids = vehicle?.parameterStats.unknownIds
+  return ids ? `飞控未答复 ${ids.join("、")} 的写入，正在查询其当前值，请稍候。` : ""
 }
 
 /** The refusal of a change while the one before it is still being written. */

@@ -85,9 +85,11 @@ export async function writeParameters<Item extends WriteItem>(
         continue
       }
 
-      run.onSending?.(item, done)
-      wasSent = true
-      const options = { ...run.options?.(item, vehicle), together, recheck: checkNow }
+      const onSending = () => {
+        run.onSending?.(item, done)
+        wasSent = true
+      }
+      const options = { ...run.options?.(item, vehicle), together, recheck: checkNow, onSending }
       const { confirmedValue } = await runtime.setParameter(id, value, options)
       if (!isCurrent()) return { end: "overtaken", confirmed, wasSent }
       const after = run.related && runtime.getSnapshot()

@@ -22,6 +22,7 @@ import { ParameterTable, type ReceivedParameter } from "./ParameterTable"
 import { PARAMETER_NAME } from "./paramPack"
 import { ParameterValueWaiters } from "./writes/ParameterValueWaiters"
 import { ParameterWriter, type RangeConfirmation, type RangeContext } from "./writes/ParameterWriter"
+import { UnansweredWrites } from "./writes/UnansweredWrites"
 import { writeBatch } from "./writes/writeBatch"
 import { parameterWriteBlockReason } from "./writes/writeGate"
 
@@ -32,19 +33,25 @@ export class ParameterDomain {
   readonly #table = new ParameterTable()
   readonly #download: ParameterDownload
   readonly #parameterValueWaiters: ParameterValueWaiters
+  readonly #unanswered: UnansweredWrites
   readonly #writer: ParameterWriter
 
   constructor(host: ParameterDomainHost) {
     this.#host = host
     this.#download = new ParameterDownload(host, this.#table)
     this.#parameterValueWaiters = new ParameterValueWaiters(host.scheduler)
+    this.#unanswered = new UnansweredWrites({
+      scheduler: host.scheduler,
+      ask: paramId => this.requestParameterValues([paramId]),
+      onChange: host.emit,
+    })
     this.#writer = new ParameterWriter({
       host,
       table: this.#table,
       waiters: this.#parameterValueWaiters,
       assertAllowed: () => this.assertParameterWriteAllowed(),
       joinTurn: () => this.#download.joinTurn(),
-      askForValue: paramId => this.requestParameterValues([paramId]),
+      unanswered: this.#unanswered,
     })
   }
 
@@ -82,6 +89,7 @@ export class ParameterDomain {
 
   processParamValue(received: ReceivedParameter): void {
     this.#download.receive(received)
+    this.#unanswered.hear(received.paramId)
     this.#parameterValueWaiters.resolve(received)
   }
 
@@ -102,7 +110,10 @@ export class ParameterDomain {
   }
 
   getStats(): ParameterStats {
-    return this.#download.stats
+    const { stats } = this.#download
+    const unknownIds = this.#unanswered.unknownIds
+    if (stats.status !== "complete" || unknownIds.length === 0) return stats
+    return { ...stats, status: "confirming", unknownIds }
   }
 
   getSync(): ParameterSyncState {
@@ -143,7 +154,13 @@ export class ParameterDomain {
     const isSameTable = this.#download.joinTurn()
     const blockReason = () =>
       this.parameterWriteBlockReason() ?? (isSameTable() ? undefined : "The parameter table was read anew.")
-    const port = { host: this.#host, table: this.#table, writer: this.#writer, blockReason }
+    const port = {
+      host: this.#host,
+      table: this.#table,
+      unanswered: this.#unanswered,
+      writer: this.#writer,
+      blockReason,
+    }
     return writeBatch(port, rows, options, onProgress)
   }
 
@@ -196,6 +213,7 @@ export class ParameterDomain {
   rejectPending(error: unknown): void {
     this.#download.rejectPending(error)
     this.#parameterValueWaiters.rejectAll(error)
+    this.#unanswered.forget()
   }
 
   discardRetainedParameters(): void {

@@ -20,12 +20,15 @@ export function toParameter(input: ParameterInput): VehicleParameter {
   return { type, value, defaultValue }
 }
 
-/** The n-th write from now on (1 is the next) takes effect, but its echo never arrives. */
+/** The echo, and an answer in each second in which the write still waits. */
+const ANSWERS_IN_ONE_WAIT = 5
+
+/** The n-th write from now on (1 is the next) takes effect, but nothing tells so while the program waits for it. */
 export function loseEcho(vehicle: ScriptedVehicle, nth = 1): void {
   const write = vehicle.heard("PARAM_SET").length + nth - 1
   const isItsEcho = ({ param_id, param_index }: Fields) =>
     param_index === NO_INDEX && param_id === vehicle.heard("PARAM_SET")[write]?.param_id
-  vehicle.whenSaying("PARAM_VALUE", { where: isItsEcho, lose: true, times: 1 })
+  vehicle.whenSaying("PARAM_VALUE", { where: isItsEcho, lose: true, times: ANSWERS_IN_ONE_WAIT })
 }
 
 const VALUES_PER_BEAT = 20

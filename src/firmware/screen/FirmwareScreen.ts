@@ -1,9 +1,9 @@
 // The firmware screen: hands what the user does to the controller, one action at a time, and watches for ports.
 import "./firmware.css"
 import type { PageView } from "../../contracts/pages"
-import { askInSession } from "../../editing/askInSession"
+import { confirmInSession } from "../../editing/askInSession"
 import { browserScheduler } from "../../runtime/browserScheduler"
-import { createScreen, dialogs, type Screen, type ScreenActions, takeChosenFile } from "../../ui/kit"
+import { createScreen, type Screen, type ScreenActions, takeChosenFile } from "../../ui/kit"
 import type { FirmwareChannel, FirmwareVehicle } from "../builds/filterFirmwareBuilds"
 import type { FirmwareFiles } from "../FirmwareFiles"
 import type { FirmwareChoice, FirmwareUpdateController } from "../update/FirmwareUpdateController"
@@ -159,8 +159,9 @@ class FirmwarePage {
     if (await this.#ask(COMMAND_QUESTIONS[kind])) await this.#firmware.command(kind, true)
   }
 
-  #ask([text, options]: Question): Promise<boolean> {
-    return askInSession(this.#firmware, this.screen, signal => dialogs.confirm(text, { ...options, signal }))
+  /** A connected vehicle restarts in any case. */
+  #ask([question, options]: Question): Promise<boolean> {
+    return confirmInSession(this.#firmware, this.screen, question, { ...options, change: "restart" })
   }
 
   /** Over DFU, the tick is the question. */

@@ -1,6 +1,6 @@
 // One verified write: allowed, confirmed where it is risky, checked, sent once, and done when the vehicle has
-// said the value back. Nothing is ever sent twice: a lost answer leaves the vehicle as the write set it. So
-// after a write without an answer the value is asked for, or the table would go on showing the old one.
+// said the value back. Nothing is ever sent twice; what becomes of a write without an answer stands in
+// UnansweredWrites.
 
 import { errorText } from "../../basics/errorText"
 import type { IsCurrent } from "../../basics/Turns"
@@ -19,6 +19,7 @@ import { formatParameterNumber } from "../values"
 import { checkParameterValue } from "./checkValue"
 import { ParameterVerifyTimeoutError } from "./errors"
 import type { ParameterValueWaiters } from "./ParameterValueWaiters"
+import type { UnansweredWrites } from "./UnansweredWrites"
 
 /** Asks the user about a risky value, and about the propellers where there is a sentence. True writes. */
 export type RangeConfirmation = (request: RangeConfirmationRequest, propellers: string) => Promise<boolean>
@@ -34,7 +35,7 @@ export type ParameterWriterPort = {
   readonly assertAllowed: () => void
   /** Holds for the table as it is now, until a download starts, ends early or is reset. */
   readonly joinTurn: () => IsCurrent
-  readonly askForValue: (paramId: string) => Promise<void>
+  readonly unanswered: UnansweredWrites
 }
 
 export class ParameterWriter {
@@ -60,12 +61,13 @@ export class ParameterWriter {
     value: number,
     options: ParameterWriteOptions = {},
   ): Promise<ParameterWriteResult> {
-    const { host, table, assertAllowed } = this.#port
+    const { host, table, unanswered, assertAllowed } = this.#port
     assertAllowed()
     const previous = table.get(paramId)
     // The vehicle knows a renamed parameter by one name only: the one that it reported.
     const id = previous?.aliasedFrom ?? paramId
     const live = table.get(id)
+    const isKnown = previous !== undefined && !unanswered.isUnknown(id)
     const definition = live?.definition ?? host.metadata().parameters[id]
     const facts: ParameterCheckRequest = {
       id,
@@ -87,7 +89,7 @@ export class ParameterWriter {
       throw new Error(refusal)
     }
     if (!options.isRelease) await this.#confirm(id, risk, options)
-    const received = await this.#send(paramId, facts, options.verifyTimeoutMs)
+    const received = await this.#send(paramId, facts, options)
     host.appendStatusEntry(
       "info",
       `Verified parameter ${paramId} = ${formatParameterNumber(received.paramValue)}.`,
@@ -95,7 +97,7 @@ export class ParameterWriter {
     host.emit()
     return {
       paramId,
-      ...(previous && { previousValue: previous.value }),
+      ...(isKnown && { previousValue: previous.value }),
       requestedValue: value,
       confirmedValue: received.paramValue,
       confirmedAtMs: host.scheduler.nowUnixMs(),
@@ -138,12 +140,14 @@ export class ParameterWriter {
   async #send(
     paramId: string,
     { id, value, paramType = MAV_PARAM_TYPE.REAL32 }: ParameterCheckRequest,
-    verifyTimeoutMs: number | undefined,
+    { verifyTimeoutMs, onSending }: ParameterWriteOptions,
   ): Promise<ReceivedParameter> {
-    const { host, waiters, joinTurn, askForValue } = this.#port
+    const { host, table, waiters, unanswered } = this.#port
     const vehicle = host.vehicle()
-    const isSameTable = joinTurn()
+    onSending?.()
     const readBack = waiters.add(id, value, verifyTimeoutMs)
+    // What the table doesn't hold, it can't show wrongly. The vehicle may not even know it, and never answer.
+    if (table.get(id)) unanswered.follow(id)
     try {
       await host.protocol.send({
         type: "PARAM_SET",
@@ -156,16 +160,18 @@ export class ParameterWriter {
     } catch (error) {
       const failure = error instanceof Error ? error : new Error("Unknown parameter send error.")
       readBack.cancel(failure)
+      unanswered.giveUp(id)
       throw failure
     }
     try {
-      return await readBack.operation
+      const received = await readBack.operation
+      unanswered.settle(id)
+      return received
     } catch (error) {
       const message = errorText(error, "Unknown parameter verification error.")
       host.appendStatusEntry("warning", `Failed to verify parameter ${paramId}: ${message}`)
       host.emit()
-      // The write has failed either way; a link that takes no question changes nothing about that.
-      if (isSameTable()) askForValue(id).catch(() => {})
+      unanswered.giveUp(id)
       throw new ParameterVerifyTimeoutError(message, paramId, value, error)
     }
   }

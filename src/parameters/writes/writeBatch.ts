@@ -17,7 +17,7 @@ import {
 } from "./errors"
 import type { ParameterWriter, ParameterWriterPort } from "./ParameterWriter"
 
-export type BatchPort = Pick<ParameterWriterPort, "host" | "table"> & {
+export type BatchPort = Pick<ParameterWriterPort, "host" | "table" | "unanswered"> & {
   readonly writer: ParameterWriter
   readonly blockReason: () => string | undefined
 }
@@ -28,7 +28,7 @@ export async function writeBatch(
   options: ParameterWriteOptions = {},
   onProgress: (progress: ParameterBatchProgress) => void = () => {},
 ): Promise<ParameterBatchResult> {
-  const { host, table, writer, blockReason } = port
+  const { host, table, unanswered, writer, blockReason } = port
   const applied: ParameterWriteResult[] = []
   const unconfirmed: { paramId: string; requestedValue: number; reason: string }[] = []
   const together = rows.map(({ paramId }) => paramId)
@@ -36,7 +36,10 @@ export async function writeBatch(
   try {
     for (const [position, { paramId, paramValue }] of rows.entries()) {
       const live = table.get(paramId)
-      const isThere = live !== undefined && parameterValuesEqual(live.value, paramValue, live.paramType)
+      const isThere =
+        live !== undefined &&
+        !unanswered.isUnknown(live.aliasedFrom ?? paramId) &&
+        parameterValuesEqual(live.value, paramValue, live.paramType)
       try {
         if (!isThere) applied.push(await writer.write(paramId, paramValue, { together, ...options }))
       } catch (error) {

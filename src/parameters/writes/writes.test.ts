@@ -2,7 +2,6 @@ import { beforeAll, expect, test, vi } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { type BenchParameter, COPTER, ParameterBench } from "../../../test/support/ParameterBench"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
-import { loseEcho } from "../../../test/vehicle/parameters"
 import type { ParameterWriteOptions } from "../../contracts/parameters"
 
 const PARAMETERS: readonly BenchParameter[] = [
@@ -60,13 +59,48 @@ test.each([
   expect(bench.statusLines.at(-1)).toBe(`Failed to verify parameter ATC_RAT_RLL_D: ${timeout}`)
 })
 
-test("a value whose echo was lost is asked for, so that the table tells what the vehicle holds", async () => {
+// [what is lost, how many answers, whether the write succeeds, the table while it is unknown, then the value]
+test.each([
+  ["the echo alone", 1, "complete", 0],
+  ["all that is said for seven seconds", 7, "confirming", 0],
+] as const)("a value is asked for until the vehicle tells it: %s", async (_name, lost, later, value) => {
   const { vehicle, runtime, clock } = await meetVehicle({ parameters: { FS_THR_ENABLE: 1 } })
-  loseEcho(vehicle)
-  const failed = expect(runtime.setParameter("FS_THR_ENABLE", 0)).rejects.toThrow("Timed out")
-  await clock.passAsync(6000)
+  vehicle.whenSaying("PARAM_VALUE", { lose: true, times: lost })
+  const outcome = runtime.setParameter("FS_THR_ENABLE", 0).then(
+    ({ confirmedValue }) => confirmedValue,
+    (failure: Error) => failure.message,
+  )
+  await clock.passAsync(5500)
+  expect(await outcome).toEqual(lost === 1 ? 0 : expect.stringContaining("Timed out"))
+  const { status, unknownIds } = runtime.getSnapshot().parameterStats
+  expect([status, unknownIds]).toEqual([later, later === "complete" ? undefined : ["FS_THR_ENABLE"]])
+  await clock.passAsync(2500)
+  expect(runtime.getSnapshot().parameterStats.status).toBe("complete")
+  expect(runtime.getParameter("FS_THR_ENABLE")?.value).toBe(value)
+  expect(vehicle.heard("PARAM_SET")).toHaveLength(1)
+})
+
+test("an unknown value is never passed over as held, nor put back", async () => {
+  const bench = await ParameterBench.loaded(PARAMETERS)
+  bench.loses = ({ type }) => type === "PARAM_VALUE"
+  await write(bench, "ATC_RAT_RLL_P", 0.15)
+  bench.loses = () => false
+  const batch = bench.domain.setParameters([{ paramId: "ATC_RAT_RLL_P", paramValue: 0.135 }])
+  await bench.scheduler.passAsync(500)
+  expect((await batch).applied).toMatchObject([{ requestedValue: 0.135 }])
+  expect((await batch).applied[0]).not.toHaveProperty("previousValue")
+})
+
+test("a restart ends the questions about a value, as all are read anew", async () => {
+  const { vehicle, runtime, clock } = await meetVehicle({ parameters: { FS_THR_ENABLE: 1 } })
+  vehicle.whenHearing("PARAM_SET", { lose: true })
+  vehicle.whenHearing("PARAM_REQUEST_READ", { lose: true })
+  const failed = expect(runtime.setParameter("FS_THR_ENABLE", 0)).rejects.toThrow("restarted")
+  await clock.passAsync(2500)
+  vehicle.reboot(500)
+  await clock.passAsync(10_000)
   await failed
-  expect(runtime.getSnapshot().parameters.find(({ id }) => id === "FS_THR_ENABLE")?.value).toBe(0)
+  expect(runtime.getSnapshot().parameterStats.status).toBe("complete")
 })
 
 test("another parameter with the same value confirms nothing", async () => {

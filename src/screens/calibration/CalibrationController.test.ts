@@ -238,12 +238,14 @@ describe("temperature", () => {
     expect(now()).toMatchObject({ locked: true, thermal: { stopRequested: true, identityMatches: true } })
   })
 
-  test("a preparation whose echo is lost is taken back", async () => {
-    const { vehicle, calibration, run, now } = await openTool("temperature")
-    loseEcho(vehicle)
+  test("a preparation whose echo is lost is taken back, once the vehicle says what it holds", async () => {
+    const { clock, vehicle, calibration, run, now } = await openTool("temperature")
+    vehicle.whenSaying("PARAM_VALUE", { lose: true, times: 1 })
     const mend = vehicle.whenHearing("PARAM_REQUEST_READ", { lose: true })
     await run(calibration.thermal.startThermal(request()), 12_000)
+    expect(now().thermal?.phase).toBe("stopping")
     mend()
+    await clock.passAsync(4000)
     expect(now().thermal?.phase).toBe("stopped")
     expect(now().error).not.toBe("")
     expect(vehicle.parameters.get("INS_TCAL1_ENABLE")?.value).toBe(1)

@@ -6,7 +6,7 @@ import { drawCorvaneAttitude } from "../../ui/attitudeDial"
 import { createScreen, dialogs, type Screen } from "../../ui/kit"
 import type { CalibrationController } from "./CalibrationController"
 import { CalibrationForm } from "./view/CalibrationForm"
-import { ACTIONS } from "./view/calibrationActions"
+import { ACTIONS, type ActionContext } from "./view/calibrationActions"
 import { CALIBRATION_TOOLS, calibrationPage } from "./view/calibrationPage"
 import type { View } from "./view/parts"
 import { DIAL_ID } from "./view/postureViews"
@@ -20,8 +20,9 @@ export function createCalibrationScreen(
     const now = calibration.getSnapshot()
     return { ...now, form, overview: overview.getSnapshot(), unable: !now.ready || now.busy }
   }
-  const confirmed = async (question: string, action: () => unknown) => {
-    if (await askWhileReady(calibration, screen, question)) await action()
+  const confirmed: ActionContext["confirmed"] = async (question, action, change = []) => {
+    const ask = (text: string) => askWhileReady(calibration, screen, text)
+    if (await calibration.askAlong(change, question, ask)) await action()
   }
   const screen: Screen = createScreen({
     follow: [calibration, overview],

@@ -89,7 +89,8 @@ async function changeRule(security: Security, screen: Screen, element: EventElem
   if (!Number.isFinite(value)) throw new Error("请输入有效数值。")
   const current = security.getSnapshot().fields.find(field => field.id === id)?.current
   const question = `${id}：${current} → ${value}。更改来源过滤、签名例外或转发规则可能导致断链。Configurator 的系统 ID 为 255；请确保仍可从可信 USB 恢复。是否写入并回读？`
-  if (await confirm(security, screen, question)) await security.setParameter(id, value, true)
+  const ask = async (text: string) => (await confirm(security, screen, text)) === true
+  if (await security.askAlong([id], question, ask)) await security.setParameter(id, value, true)
 }
 
 function confirm(

@@ -1,8 +1,8 @@
 // The network as a screen. A wrong address can cut the link, so every change is asked about.
 import "./network.css"
 import type { PageView } from "../../contracts/pages"
-import { askInSession } from "../../editing/askInSession"
-import { createScreen, dialogs, type EventElement, readParameterControl, type Screen } from "../../ui/kit"
+import { confirmInSession } from "../../editing/askInSession"
+import { createScreen, type EventElement, readParameterControl, type Screen } from "../../ui/kit"
 import type { NetworkChange, NetworkConfigurationController } from "./NetworkConfigurationController"
 import { addressIds, networkPage } from "./networkPage"
 
@@ -63,7 +63,7 @@ async function propose(network: Network, screen: Screen, changes: readonly Netwo
   if (changes.length === 0) return
   const lines = changes.map(({ id, expected, value }) => `${id}：${expected} → ${value}`)
   const question = [...lines, "网络修改可能导致断链。写入并回读后，重启飞控使配置生效。"].join("\n")
-  const words = { title: "确认网络配置", confirmLabel: "确认写入" }
-  if (await askInSession(network, screen, signal => dialogs.confirm(question, { ...words, signal })))
-    await network.write(changes, true)
+  const change = changes.map(({ id }) => id)
+  const options = { title: "确认网络配置", confirmLabel: "确认写入", change }
+  if (await confirmInSession(network, screen, question, options)) await network.write(changes, true)
 }

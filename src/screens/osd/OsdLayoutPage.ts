@@ -140,7 +140,8 @@ export class OsdLayoutPage implements PageView {
   async #save(): Promise<void> {
     const planNow = () => this.#osd.getSnapshot().plan
     const lines = planNow().map(draft => `${draft.id}：${changeText(draft)}`)
-    if (await confirmPlan(this.#osd, this.#screen, { title: "确认 OSD 修改", lines, planNow }))
+    const ids = planNow().map(({ id }) => id)
+    if (await confirmPlan(this.#osd, this.#screen, { title: "确认 OSD 修改", lines, ids, planNow }))
       await this.#osd.apply()
   }
 }

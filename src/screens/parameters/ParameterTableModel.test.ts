@@ -66,12 +66,12 @@ test("an import of 300 changes that ends at the 150th leaves the rest staged", a
   expect(rows).toHaveLength(300)
 
   vehicle.whenSaying("PARAM_VALUE", { times: 149 })
-  vehicle.whenSaying("PARAM_VALUE", { lose: true, times: 1 })
+  vehicle.whenSaying("PARAM_VALUE", { lose: true, times: 5 })
   const writing = table.apply(token)
   await clock.passAsync(20_000)
   await writing
   const { stagedCount, error, pendingMissing } = table.getSnapshot()
-  // The 150th has arrived: only its echo was lost. Its draft stays, with nothing left to write.
+  // The 150th has arrived: only the answers were lost. Its draft stays, with nothing left to write.
   expect(stagedCount).toBe(150)
   expect(error).toMatch(/^已确认 149 项，其余预修改保留。Timed out waiting for \w+ readback/)
   expect(pendingMissing?.ids).toEqual(["NOT_HERE"])

@@ -141,7 +141,8 @@ export class PositioningScreen implements PageView {
     const field = this.#positioning.getSnapshot().fields.find(each => each.id === id)
     if (!field || !Number.isFinite(value)) throw new Error("请输入有效数值。")
     const change = { id, value, expected: field.current }
-    if (await this.#ask(changeQuestion(change, field.meta.step)))
+    const question = changeQuestion(change, field.meta.step)
+    if (await this.#positioning.askAlong([id], question, text => this.#ask(text)))
       await this.#positioning.write([change], true)
   }
 

@@ -4,6 +4,7 @@ import "./scripting.css"
 import { errorText } from "../../basics/errorText"
 import type { PageView } from "../../contracts/pages"
 import { confirmInSession } from "../../editing/askInSession"
+import type { VehicleChange } from "../../parameters/propellers/canMoveMotors"
 import { createScreen, type EventElement, type Screen, type ScreenEvents, takeChosenFile } from "../../ui/kit"
 import { ScriptEditorDialog } from "./ScriptEditorDialog"
 import type { ScriptingController } from "./ScriptingController"
@@ -51,21 +52,25 @@ class ScriptingPage {
 
   #vehicleEvents(): ScreenEvents {
     const scripts = this.#scripts
-    const askThen = (question: string, title: string, confirmLabel: string, work: () => Promise<void>) =>
-      this.#act(async () => (await this.#confirm(question, title, confirmLabel)) && work())
+    const askThen = (
+      question: string,
+      title: string,
+      confirmLabel: string,
+      work: () => Promise<void>,
+      change?: VehicleChange,
+    ) => this.#act(async () => (await this.#confirm(question, title, confirmLabel, change)) && work())
     return {
       "click #lua-refresh": () => this.#act(() => scripts.refresh()),
       "change #lua-directory": ({ value = "" }) => this.#act(() => scripts.setDirectory(value)),
       "change #lua-enable": ({ checked = false }) => {
         const verb = checked ? "启用" : "禁用"
-        askThen(`${verb} Lua？将写入 SCR_ENABLE，需重启飞控后生效。`, "Lua 功能开关", verb, () =>
-          scripts.setEnabled(checked),
-        )
+        const question = `${verb} Lua？将写入 SCR_ENABLE，需重启飞控后生效。`
+        askThen(question, "Lua 功能开关", verb, () => scripts.setEnabled(checked), ["SCR_ENABLE"])
       },
-      "click #lua-reboot": () =>
-        askThen("重启飞控以应用 Lua 开关和脚本配置？当前连接会中断。", "重启飞控", "重启", () =>
-          scripts.reboot(),
-        ),
+      "click #lua-reboot": () => {
+        const question = "重启飞控以应用 Lua 开关和脚本配置？当前连接会中断。"
+        askThen(question, "重启飞控", "重启", () => scripts.reboot(), "restart")
+      },
       "click #lua-restart": () =>
         askThen("重新加载飞控上的全部 Lua 脚本？", "脚本系统", "重启脚本系统", () =>
           scripts.command("restart"),
@@ -127,9 +132,15 @@ class ScriptingPage {
     }
   }
 
-  async #confirm(question: string, title: string, confirmLabel: string): Promise<boolean> {
+  async #confirm(
+    question: string,
+    title: string,
+    confirmLabel: string,
+    change?: VehicleChange,
+  ): Promise<boolean> {
     const checkToken = this.#takeToken()
-    if (!(await confirmInSession(this.#scripts, this.screen, question, { title, confirmLabel }))) return false
+    const options = { title, confirmLabel, ...(change && { change }) }
+    if (!(await confirmInSession(this.#scripts, this.screen, question, options))) return false
     checkToken()
     return true
   }

@@ -50,5 +50,6 @@ async function save(vtx: Vtx, screen: Screen): Promise<void> {
   const changes = plan.map(write => `${fieldLabel(write.id)}：${changeText(write)}`)
   const lines = tableChanged ? ["写入完整频段表，并回读确认。", ...changes] : changes
   const planNow = () => [vtx.getSnapshot().plan, vtx.getSnapshot().imported]
-  if (await confirmPlan(vtx, screen, { title: "确认 VTX 修改", lines, planNow })) await vtx.apply()
+  const ids = plan.map(({ id }) => id)
+  if (await confirmPlan(vtx, screen, { title: "确认 VTX 修改", lines, ids, planNow })) await vtx.apply()
 }

@@ -12,11 +12,12 @@ export type ParameterStatus = {
   readonly action?: "read" | "cancel"
 }
 
-type Phase = "offline" | "complete" | "failed" | "cancelled" | "pack" | "fallback" | "loading"
+type Phase = "offline" | "complete" | "confirming" | "failed" | "cancelled" | "pack" | "fallback" | "loading"
 
 const LABELS: Readonly<Record<Phase, string>> = {
   offline: "参数表 · 未连接",
   complete: "参数表 · 加载完成",
+  confirming: "正在查询参数",
   failed: "参数表 · 读取失败",
   cancelled: "参数表 · 已取消",
   pack: "正在读取参数包",
@@ -40,6 +41,7 @@ export function describeParameters(reading: ParameterReadingSnapshot): Parameter
 function phaseOf({ connected, stats, pack, error }: ParameterReadingSnapshot): Phase {
   if (!connected) return "offline"
   if (stats?.status === "complete") return "complete"
+  if (stats?.status === "confirming") return "confirming"
   if (error || pack?.phase === "failed") return "failed"
   if (pack?.phase === "cancelled") return "cancelled"
   if (pack?.phase === "downloading") return "pack"
@@ -50,7 +52,7 @@ function phaseOf({ connected, stats, pack, error }: ParameterReadingSnapshot): P
 function percentOf(phase: Phase, downloaded: number, total: number): number | undefined {
   if (phase === "complete") return 100
   if (phase === "offline" || phase === "failed" || phase === "cancelled") return 0
-  if (phase === "pack" || total === 0) return undefined
+  if (phase === "pack" || phase === "confirming" || total === 0) return undefined
   return Math.min(99, Math.floor((downloaded / total) * 100))
 }
 
@@ -60,6 +62,7 @@ function countText(
   percent: number | undefined,
 ): string {
   if (phase === "offline") return "—"
+  if (phase === "confirming") return stats?.unknownIds?.join("、") ?? ""
   if (phase === "pack") return `已收 ${((pack?.bytesReceived ?? 0) / 1024).toFixed(1)} KiB`
   if (phase === "cancelled") return "等待重新读取"
   if (phase === "failed") return "可重新读取"
@@ -74,6 +77,8 @@ function detailsOf(phase: Phase, reading: ParameterReadingSnapshot): string {
       return reading.error || reading.pack?.reason || "读取失败"
     case "complete":
       return `${reading.pack?.phase === "fallback" ? "已通过原有协议完成同步。" : "已完成参数同步。"}${defaultsOf(reading)}`
+    case "confirming":
+      return "写入未获飞控答复，正在查询当前值。"
     case "fallback":
       return "参数包读取未完成，已自动改用原有整表读取及缺失参数补读。"
     case "pack":

@@ -1,4 +1,5 @@
 // What each button of the calibration screen does, by its `data-action`.
+import type { VehicleChange } from "../../../parameters/propellers/canMoveMotors"
 import { parseValueText } from "../../../parameters/values"
 import type { Screen } from "../../../ui/kit"
 import type { CalibrationController } from "../CalibrationController"
@@ -14,7 +15,7 @@ export type ActionContext = {
   /** As the user saw it at the click. */
   readonly view: View
   /** Goes on only after the user's yes. */
-  readonly confirmed: (question: string, action: () => unknown) => Promise<void>
+  readonly confirmed: (question: string, action: () => unknown, change?: VehicleChange) => Promise<void>
   /** For a question that needs no vehicle. */
   readonly ask: Screen["ask"]
 }
@@ -22,7 +23,7 @@ export type ActionContext = {
 export const ACTIONS: Readonly<Record<string, (context: ActionContext) => unknown>> = {
   cancel: ({ calibration }) => calibration.cancel(),
   "calibration-reboot": ({ calibration, confirmed }) =>
-    confirmed("校准已完成，需要重启飞控。现在重启？", () => calibration.rebootAfterCalibration()),
+    confirmed("校准已完成，需要重启飞控。现在重启？", () => calibration.rebootAfterCalibration(), "restart"),
 
   "orientation-start": ({ calibration }) => calibration.orientation.startOrientation(),
   "orientation-next": ({ calibration }) => calibration.orientation.nextOrientation(),
@@ -56,8 +57,10 @@ export const ACTIONS: Readonly<Record<string, (context: ActionContext) => unknow
     )
   },
   "thermal-reboot": ({ calibration, confirmed }) =>
-    confirmed("确认飞控已冷却并稳定放置，现在重启开始温度学习？重启后请勿触碰飞控。", () =>
-      calibration.thermal.rebootThermal(),
+    confirmed(
+      "确认飞控已冷却并稳定放置，现在重启开始温度学习？重启后请勿触碰飞控。",
+      () => calibration.thermal.rebootThermal(),
+      "restart",
     ),
   "thermal-abandon": abandonThermalRun,
   "thermal-restore": ({ calibration }) => calibration.thermal.restoreThermalSettings(),

@@ -143,7 +143,8 @@ export class BasicTuningPage implements PageView {
 
   #write(): Promise<void> {
     return askInSession(this.#tuning, this.#screen, async withdrawn => {
-      if (!(await askToWrite(unconfirmedDrafts(this.#tuning.getSnapshot()), withdrawn))) return
+      const drafts = unconfirmedDrafts(this.#tuning.getSnapshot())
+      if (!(await askToWrite(drafts, this.#tuning.askAlong, withdrawn))) return
       try {
         await this.#tuning.apply()
       } catch (failure) {

@@ -11,6 +11,7 @@ import {
   icon,
   type Markup,
 } from "../../../ui/kit"
+import type { TuningController } from "../TuningController"
 import type { TuningView } from "./pageState"
 import { numberText, valueText } from "./valueTexts"
 
@@ -61,13 +62,19 @@ export function reviewTable({ tuning: { drafts, busy } }: TuningView): Content {
 }
 
 /** Answers no by itself when the signal aborts. */
-export function askToWrite(drafts: readonly TuningDraft[], signal: AbortSignal): Promise<boolean> {
+export function askToWrite(
+  drafts: readonly TuningDraft[],
+  askAlong: TuningController["askAlong"],
+  signal: AbortSignal,
+): Promise<boolean> {
   const lines = drafts.map(({ id, before, value }) => `${id}  ${numberText(before)} → ${numberText(value)}`)
   const intro = `将逐项写入并回读以下 ${drafts.length} 项。发生失败时停止后续写入，已确认项目保留。`
-  return dialogs.confirm([intro, "", ...lines].join("\n"), {
+  const options = {
     title: "确认写入调试参数",
     cancelLabel: "返回检查",
     confirmLabel: "写入并回读",
     signal,
-  })
+  }
+  const ids = drafts.map(({ id }) => id)
+  return askAlong(ids, [intro, "", ...lines].join("\n"), question => dialogs.confirm(question, options))
 }
