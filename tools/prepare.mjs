@@ -30,22 +30,32 @@ async function installPrograms() {
   if (process.platform === "linux" && process.getuid() === 0 && hasCommand("apt-get")) {
     const missing = [
       // The second one lets the browser's own dialogs speak Chinese.
-      ...(findBrowser() ? [] : ["chromium", "chromium-l10n"]),
+      ...(findBrowser() ? [] : [["chromium", "chromium-l10n"]]),
       // Knows which serial ports there are. Every desktop has it, but not every container.
-      ...(hasCommand("udevadm") ? [] : ["udev"]),
-      // Decodes the streams of cameras. The application starts without it.
-      ...(hasCommand("ffmpeg") ? [] : ["ffmpeg"]),
+      ...(hasCommand("udevadm") ? [] : [["udev"]]),
+      // Decodes the streams of cameras.
+      ...(hasCommand("ffmpeg") ? [] : [["ffmpeg"]]),
       // Shows the dialogs for files and folders.
-      ...(!hasDisplay() || hasCommand("zenity") || hasCommand("kdialog") ? [] : ["zenity"]),
+      ...(!hasDisplay() || hasCommand("zenity") || hasCommand("kdialog") ? [] : [["zenity"]]),
     ]
-    if (missing.length > 0) {
-      await run("look for system packages", "apt-get", ["update", "-qq"])
-      const options = ["install", "-y", "-qq", "--no-install-recommends"]
-      await run(`install ${missing.join(", ")}`, "apt-get", [...options, ...missing])
+    if (missing.length > 0) await tryTo("look for system packages", "apt-get", ["update", "-qq"])
+    const options = ["install", "-y", "-qq", "--no-install-recommends"]
+    for (const packages of missing) {
+      await tryTo(`install ${packages.join(", ")}`, "apt-get", [...options, ...packages])
     }
   }
   if (!findBrowser()) {
     throw new StepFailed("Install Chromium, Google Chrome or Microsoft Edge, then run this again.")
+  }
+}
+
+/** The application starts without any of these programs but the browser. */
+async function tryTo(step, command, args) {
+  try {
+    await run(step, command, args)
+  } catch (failure) {
+    if (!(failure instanceof StepFailed)) throw failure
+    console.warn(`${failure.message} Going on without.`)
   }
 }
 

@@ -5,6 +5,7 @@
 import { ListenerSet } from "../basics/ListenerSet"
 import type { DesignPreviewData, OverviewSnapshot, PageView, SnapshotSource } from "../contracts/pages"
 import type { Scheduler } from "../contracts/Scheduler"
+import { watchWorkbook, workbookState } from "../metadata/workbookData"
 import { html } from "../ui/html"
 import { notice } from "../ui/parts/layout"
 import { corvanePatchHTML } from "../ui/patch"
@@ -90,6 +91,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
+    watchWorkbook(() => this.#drawFrame())
     this.#followCalibrationLock()
     this.#live.setExpertMode(false)
     this.#show(this.#router.page)
@@ -240,6 +242,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       navigation,
       renderNavigation(offeredEntries(this.#situation()), this.#router.page, linkUp),
     )
+    const workbook = workbookState()
     const line =
       this.#words?.notice() ??
       noticeFor({
@@ -252,6 +255,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         refusal: link.refusal,
         silent: overview?.silent ?? false,
         brokenPages: this.#brokenPages,
+        referenceFailure: workbook.phase === "failed" ? workbook.reason : "",
         labelsFailed: this.#labels?.translationStatus === "error",
       })
     corvanePatchHTML(noticeLine, line ? notice(line.text, line) : html``)

@@ -65,6 +65,7 @@ function onWindowOnTop(listener: (floating: Window) => void): void {
 function copyPageInto(target: Document): void {
   target.title = document.title
   target.documentElement.lang = document.documentElement.lang
+  target.body.className = document.body.className
   target.body.innerHTML = `<main id="${ROOT_ID}" data-on-top></main>`
   for (const { href } of document.querySelectorAll<HTMLLinkElement>("link[rel=stylesheet]")) {
     target.head.append(Object.assign(target.createElement("link"), { rel: "stylesheet", href }))

@@ -6,4 +6,5 @@ const MIB = 1024 * 1024
 export const MAX_FIRMWARE_IMAGE_BYTES = 16 * MIB
 export const MAX_FIRMWARE_FILE_BYTES = 64 * MIB
 export const MAX_MANIFEST_DOWNLOAD_BYTES = 16 * MIB
-export const MAX_MANIFEST_BYTES = 128 * MIB
+/** It grows with every release: in 2026 it came near 128 MiB. */
+export const MAX_MANIFEST_BYTES = 256 * MIB

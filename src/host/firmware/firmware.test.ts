@@ -125,6 +125,11 @@ test.each<[string, (path: string) => Response, string, requests: number]>([
   expect(fetch).toHaveBeenCalledTimes(requests)
 })
 
+test("refuses a manifest that unpacks to more than it may", () => {
+  const packed = gzipSync(manifestAt(ORIGIN))
+  expect(() => readManifest(packed, 100)).toThrow("固件清单过大")
+})
+
 test("fetches the manifest once for all who ask within the hour, and keeps no failure", async () => {
   vi.useFakeTimers({ toFake: ["Date"] })
   const { fetch, server } = serverThat(() => new Response(gzipSync(manifestAt(ORIGIN))))

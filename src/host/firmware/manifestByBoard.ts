@@ -15,8 +15,8 @@ export function entriesOf(manifest: ManifestByBoard, boardId: number): { entries
   return { entries: json ? JSON.parse(new TextDecoder().decode(json)) : [] }
 }
 
-export function readManifest(packed: Uint8Array): ManifestByBoard {
-  const text = gunzipSync(packed, { maxOutputLength: MAX_MANIFEST_BYTES }).toString()
+export function readManifest(packed: Uint8Array, maxBytes = MAX_MANIFEST_BYTES): ManifestByBoard {
+  const text = unpack(packed, maxBytes)
   const boards = new Map<number, FirmwareManifestEntry[]>()
   for (const entry of parseFirmwareManifest(text).entries) {
     // No list ever shows another format.
@@ -28,6 +28,15 @@ export function readManifest(packed: Uint8Array): ManifestByBoard {
   return new Map(
     [...boards].map(([boardId, entries]) => [boardId, new TextEncoder().encode(JSON.stringify(entries))]),
   )
+}
+
+function unpack(packed: Uint8Array, maxBytes: number): string {
+  try {
+    return gunzipSync(packed, { maxOutputLength: maxBytes }).toString()
+  } catch (cause) {
+    if ((cause as NodeJS.ErrnoException).code !== "ERR_BUFFER_TOO_LARGE") throw cause
+    throw new Error("固件清单过大，无法读取。请更新本软件，或改用本地固件文件。", { cause })
+  }
 }
 
 /** `script` is the built manifestWorker.ts. The thread ends with its answer, and its memory is free again. */

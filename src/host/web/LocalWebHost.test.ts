@@ -82,11 +82,17 @@ test("comes back to its port, even after another program had it for a while", as
   }
   expect(await restart()).toBe(port)
   await host.close()
-  const other = createServer()
-  await listen(other, port)
+  // Whoever has only the other loopback address would be asked for the map pages, which "localhost" serves.
+  for (const address of ["127.0.0.1", "::1"]) {
+    const other = createServer()
+    await listen(other, port, address)
+    host = await start()
+    expect(Number(new URL(host.url).port)).not.toBe(port)
+    await expect(listen(createServer(), Number(new URL(host.url).port), address)).rejects.toThrow("EADDRINUSE")
+    await host.close()
+    await new Promise(resolve => other.close(resolve))
+  }
   host = await start()
-  expect(Number(new URL(host.url).port)).not.toBe(port)
-  await new Promise(resolve => other.close(resolve))
   expect(await restart()).toBe(port)
 })
 

@@ -1,6 +1,6 @@
 // Serves the built interface to the application's windows, on the loopback address alone.
 import { access, readFile } from "node:fs/promises"
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http"
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
 import { join, resolve, sep } from "node:path"
 import { MAP_PAGES_PATH, serveMapPage } from "../maps/MapPageProxy"
 import { contentSecurityPolicy } from "./contentSecurityPolicy"
@@ -27,23 +27,28 @@ export async function startLocalWebHost(site: WebSite, portFile: string): Promis
   await access(join(contentRoot, "index.html")).catch(() => {
     throw new Error(`The interface is not built in ${contentRoot}: run "npm run build", then start again.`)
   })
-  const server = createServer((request, response) => {
+  const serve = (request: IncomingMessage, response: ServerResponse) => {
     routeWebHostRequest(site, request, response).catch(failure => {
       // Its words may name a folder of this computer.
       console.error("The interface can't be served:", failure)
       response.writeHead(500, { "content-type": "text/plain; charset=utf-8" })
       response.end("Unknown web host error.")
     })
-  })
-  const port = await listenOnRememberedPort(server, portFile)
+  }
+  const [server, twin] = [createServer(serve), createServer(serve)]
+  const port = await listenOnRememberedPort(server, twin, portFile)
   return {
     url: `http://127.0.0.1:${port}`,
-    close: () =>
-      new Promise((done, fail) => {
-        server.close(failure => (failure ? fail(failure) : done()))
-        server.closeAllConnections()
-      }),
+    close: async () => void (await Promise.all([server, twin].map(end))),
   }
+}
+
+function end(server: Server): Promise<void> {
+  return new Promise((done, fail) => {
+    if (!server.listening) return done()
+    server.close(failure => (failure ? fail(failure) : done()))
+    server.closeAllConnections()
+  })
 }
 
 export async function routeWebHostRequest(

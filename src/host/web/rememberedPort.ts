@@ -3,17 +3,21 @@
 // settings are back as soon as the first one is free.
 import { readFile, writeFile } from "node:fs/promises"
 import type { Server } from "node:net"
-import { listen } from "./listen"
+import { isTaken, listenOnBoth } from "./listen"
 
-export async function listenOnRememberedPort(server: Server, portFile: string): Promise<number> {
+export async function listenOnRememberedPort(
+  server: Server,
+  twin: Server,
+  portFile: string,
+): Promise<number> {
   const remembered = await readPort(portFile)
   if (remembered !== undefined) {
-    return await listen(server, remembered).catch(failure => {
-      if (failure.code !== "EADDRINUSE" && failure.code !== "EACCES") throw failure
-      return listen(server, 0)
+    return await listenOnBoth(server, twin, remembered).catch(failure => {
+      if (!isTaken(failure)) throw failure
+      return listenOnBoth(server, twin, 0)
     })
   }
-  const port = await listen(server, 0)
+  const port = await listenOnBoth(server, twin, 0)
   await writeFile(portFile, JSON.stringify({ port }))
   return port
 }

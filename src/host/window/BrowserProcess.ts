@@ -84,8 +84,13 @@ export function windowArguments(settings: BrowserSettings, frame: WindowFrame): 
     "--hide-crash-restore-bubble",
     // Nothing secret is kept in this profile, so don't ask for the user's key ring.
     "--password-store=basic",
+    // A browser that asks for an account, or keeps extensions, would do so in the middle of our window.
+    "--disable-sync",
+    "--disable-extensions",
+    // Edge may start itself anew for an older Windows, and the new one doesn't know the debugging pipe.
+    "--edge-skip-compat-layer-relaunch",
     // A translated page would lose its texts to the browser.
-    "--disable-features=Translate",
+    "--disable-features=Translate,msForceBrowserSignIn",
     // The sandbox refuses to work for root. The second one spares the window a bar that says so.
     ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
   ]

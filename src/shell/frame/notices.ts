@@ -19,6 +19,8 @@ export type NoticeFacts = {
   /** The names of the pages that could not be loaded. */
   readonly brokenPages: readonly string[]
   readonly labelsFailed: boolean
+  /** Why the parameters' reference could not be loaded. Without it no parameter can be changed. */
+  readonly referenceFailure: string
 }
 
 export type NoticeLine = { readonly tone: Tone; readonly title: string; readonly text: string }
@@ -83,6 +85,14 @@ const ROWS: readonly Row[] = [
       tone: "warning",
       title: "页面加载失败",
       text: `${facts.brokenPages.join("、")}。其他页面不受影响，请重新打开软件后重试。`,
+    }),
+  ],
+  [
+    facts => facts.referenceFailure !== "",
+    facts => ({
+      tone: "warning",
+      title: "参数说明加载失败",
+      text: `暂不能修改参数，请重新打开软件后重试。（${facts.referenceFailure}）`,
     }),
   ],
   [

@@ -39,7 +39,7 @@ function browserFirmwareHost<Base extends object>(base: Base) {
     decodeBase64: fromBase64,
     codec,
     scheduler: browserScheduler,
-    confirm: (text: string) => globalThis.confirm?.(text) ?? true,
+    confirm: (text: string) => globalThis.confirm?.(text) ?? false,
     log: (message: string, ...details: readonly unknown[]) => console.info(`[flash] ${message}`, ...details),
   }
 }
