@@ -14,6 +14,7 @@ export type DesktopBridge = {
   readonly maps: MapsBridge
   readonly luaLibrary: LuaLibraryBridge
   readonly logs: LogsBridge
+  readonly downloads: DownloadsBridge
   readonly listSerialPorts: () => Promise<readonly NativeSerialPortInfo[]>
   /** Nothing when the user cancels the file dialog. */
   readonly openSnapshotFile: () => Promise<SnapshotFile | undefined>
@@ -91,6 +92,15 @@ export type LogsBridge = {
   readonly chooseDirectory: () => Promise<string | undefined>
   /** Never overwrites: an existing name gets a number. Up to 512 MiB. */
   readonly save: (name: string, bytes: Uint8Array) => Promise<SavedFile>
+}
+
+/** What the browser saves for the page. */
+export type DownloadsBridge = {
+  /**
+   * To be asked once for each `blob:` address, before its download begins. Resolves when the browser has ended it,
+   * and answers nothing when there is no file: cancelled, the disk is full, the folder refuses.
+   */
+  readonly ended: (address: string) => Promise<SavedFile | undefined>
 }
 
 /** The library crosses as JSON text. */

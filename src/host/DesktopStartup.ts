@@ -6,6 +6,7 @@ import { sleep } from "../basics/deadlines"
 import { BridgeServer } from "./bridge/BridgeServer"
 import { fileServices } from "./files/fileServices"
 import { finishReplacing } from "./files/replaceFile"
+import { SavedDownloads } from "./files/SavedDownloads"
 import { desktopFirmwareService, MACHINE_DEVICES } from "./firmware/DesktopFirmwareService"
 import { NativeSocketManager } from "./links/NativeSocketManager"
 import { socketBridgeService } from "./links/SocketBridgeService"
@@ -35,6 +36,7 @@ export class DesktopStartup {
   readonly #version: string
   readonly #sockets = new NativeSocketManager()
   readonly #video: VideoService
+  readonly #downloads = new SavedDownloads()
   readonly #bridge: BridgeServer
   #instance: SingleInstance | undefined
   #webHost: LocalWebHost | undefined
@@ -53,6 +55,7 @@ export class DesktopStartup {
       ...desktopFirmwareService(this.#sockets, devices),
       ...socketBridgeService(this.#sockets, devices.listSerialPorts),
       ...fileServices(options.userDataFolder),
+      ...this.#downloads.handlers(),
       ...updateService(() => this.#updates),
     })
   }
@@ -107,7 +110,7 @@ export class DesktopStartup {
   }
 
   #createShell(): DesktopShell {
-    const { userDataFolder, headless, developerTools } = this.#options
+    const { userDataFolder, headless, developerTools, developmentServer } = this.#options
     const { DISPLAY, WAYLAND_DISPLAY } = process.env
     if (process.platform === "linux" && !headless && !DISPLAY && !WAYLAND_DISPLAY) {
       throw new Error(
@@ -122,7 +125,13 @@ export class DesktopStartup {
     }
     const profileFolder = join(userDataFolder, "browser")
     return new ChromiumShell(
-      { executable, profileFolder, headless, debuggingPort: developerTools },
+      {
+        executable,
+        profileFolder,
+        headless,
+        debuggingPort: developerTools,
+        canReload: developerTools || developmentServer !== undefined,
+      },
       {
         onLastWindowClosed: () => {
           // On macOS an application stays until the user quits it.
@@ -136,6 +145,7 @@ export class DesktopStartup {
           void this.quit(1)
         },
         onWebLink: openInSystemBrowser,
+        onDownloadEnded: (address, path) => this.#downloads.ended(address, path),
       },
       window => this.#bridge.addWindow(window),
       this.#version,

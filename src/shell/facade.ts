@@ -7,6 +7,7 @@ import { plannerTools } from "../screens/planner/plan/plannerTools"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { calibrationImages } from "../ui/posePicture"
+import { confirmClosing } from "./closing"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
 import { canFiles, logFiles, parameterTableFiles } from "./files"
@@ -23,6 +24,8 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly checkForUpdates?: () => Promise<void>
     /** Why an update must wait; empty when nothing speaks against it. The host asks this. */
     readonly canRestartForUpdate: () => string
+    /** Whether the window may close, if need be after a question. The host asks this. */
+    readonly confirmClosing: () => Promise<boolean>
     readonly setExpertMode: (on: boolean) => void
     readonly noiseContext: () => VehicleNoiseContext
     readonly loadMetadata: () => Promise<DesignPreviewData>
@@ -50,6 +53,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     desktop: globalThis.nimbrelDesktop !== undefined,
     ...(checkForUpdates && { checkForUpdates }),
     canRestartForUpdate: () => reasonAgainstRestart(controllers, connection),
+    confirmClosing: () => confirmClosing(controllers),
     setExpertMode: on => setExpertMode(controllers, on),
     noiseContext: () => noiseContext(connection),
     loadMetadata,
@@ -65,7 +69,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     scriptFiles,
     saveLogReview: downloadTextFile,
     saveLogReviewImage: async (name, picture) =>
-      downloadBinaryFile(name, new Uint8Array(await picture.arrayBuffer())),
+      void downloadBinaryFile(name, new Uint8Array(await picture.arrayBuffer())),
 
     get connectionRevision() {
       return connection.connectionRevision
@@ -96,7 +100,7 @@ function reasonAgainstRestart(controllers: Controllers, connection: ConnectionOp
   return hasUnsavedRecording(controllers) ? "请先停止并保存 tlog 记录，再安装软件更新。" : ""
 }
 
-export function hasUnsavedRecording({ tlogRecording }: Controllers): boolean {
+export function hasUnsavedRecording({ tlogRecording }: Pick<Controllers, "tlogRecording">): boolean {
   const { active, bytes, busy } = tlogRecording.getSnapshot()
   return active || bytes > 0 || busy
 }

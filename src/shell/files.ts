@@ -40,11 +40,11 @@ export const logFiles = {
 /** A node's firmware comes in, and what is known of a CAN bus goes out. */
 export const canFiles = {
   read: async (file: File): Promise<Uint8Array> => new Uint8Array(await file.arrayBuffer()),
-  save: (name: string, text: string): void => downloadTextFile(name, text),
+  save: (name: string, text: string): void => void downloadTextFile(name, text),
 }
 
 /** Parameter lists, missions and fences. */
 export const parameterTableFiles = {
   read: (file: File): Promise<string> => file.text(),
-  save: (name: string, text: string): void => downloadTextFile(name, text, "text/plain"),
+  save: (name: string, text: string): void => void downloadTextFile(name, text, "text/plain"),
 }

@@ -19,9 +19,10 @@ import { paintWorkspaceTexture } from "../ui/workspaceTexture"
 import { AppShell } from "./AppShell"
 import { Appearance } from "./appearance/Appearance"
 import { backgroundStore } from "./appearance/backgroundStore"
+import { reasonAgainstClosing } from "./closing"
 import { createConnection } from "./connection/createConnection"
 import { createControllers } from "./controllers"
-import { APP_VERSION, type CorvaneLive, createFacade, hasUnsavedRecording } from "./facade"
+import { APP_VERSION, type CorvaneLive, createFacade } from "./facade"
 import { shellFrame } from "./frame/frame"
 import type { PageId } from "./navigation/table"
 import { loadPageModules } from "./pageModules"
@@ -46,8 +47,8 @@ globalThis.corvaneMapSettingsUI = createMapSettingsForm()
 const platform = createBrowserPlatform()
 const controllers = createControllers(platform)
 addEventListener("beforeunload", event => {
-  // The browser words the question itself.
-  if (hasUnsavedRecording(controllers)) event.preventDefault()
+  // An ordinary browser then asks in its own words. In the desktop window the host has us ask.
+  if (reasonAgainstClosing(controllers)) event.preventDefault()
 })
 
 const live = createFacade(controllers, createConnection(controllers, platform))

@@ -16,6 +16,7 @@ export type BridgeRequests = Calls<"video", DesktopBridge["video"]> &
   Calls<"maps", DesktopBridge["maps"]> &
   Calls<"luaLibrary", DesktopBridge["luaLibrary"]> &
   Calls<"logs", DesktopBridge["logs"]> &
+  Calls<"downloads", DesktopBridge["downloads"]> &
   Calls<"firmware", Omit<FirmwareBridge, "flashSerial">> &
   Calls<"socket", Omit<DesktopBridge["socket"], "subscribe">> &
   Pick<

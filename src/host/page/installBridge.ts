@@ -45,6 +45,7 @@ function desktopBridge(host: HostConnection): DesktopBridge {
       chooseDirectory: () => request("logs.chooseDirectory"),
       save: (name, bytes) => request("logs.save", name, bytes),
     }),
+    downloads: Object.freeze({ ended: address => request("downloads.ended", address) }),
     listSerialPorts: () => request("listSerialPorts"),
     openSnapshotFile: () => request("openSnapshotFile"),
     saveSnapshotLibrary: file => request("saveSnapshotLibrary", file),

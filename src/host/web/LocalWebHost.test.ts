@@ -88,7 +88,9 @@ test("comes back to its port, even after another program had it for a while", as
     await listen(other, port, address)
     host = await start()
     expect(Number(new URL(host.url).port)).not.toBe(port)
-    await expect(listen(createServer(), Number(new URL(host.url).port), address)).rejects.toThrow("EADDRINUSE")
+    await expect(listen(createServer(), Number(new URL(host.url).port), address)).rejects.toThrow(
+      "EADDRINUSE",
+    )
     await host.close()
     await new Promise(resolve => other.close(resolve))
   }

@@ -1,8 +1,8 @@
 // The installed browser as a process of ours: how it is started, and how it ends.
 import { type ChildProcess, spawn } from "node:child_process"
 import type { Readable, Writable } from "node:stream"
-import { allowDownloads } from "./allowDownloads"
 import { DevToolsPipe } from "./DevToolsPipe"
+import { prepareProfile } from "./prepareProfile"
 
 export type BrowserSettings = {
   readonly executable: string
@@ -12,6 +12,8 @@ export type BrowserSettings = {
   readonly headless: boolean
   /** Also opens a debugging port on the loopback address. */
   readonly debuggingPort: boolean
+  /** Whether a page may be loaded again. */
+  readonly canReload: boolean
 }
 
 export type WindowFrame = { readonly address: string; readonly width: number; readonly height: number }
@@ -38,7 +40,7 @@ export class BrowserProcess {
       ...(settings.debuggingPort ? ["--remote-debugging-port=0"] : []),
       ...(settings.headless ? ["--headless=new", "--disable-dev-shm-usage"] : []),
     ]
-    allowDownloads(settings.profileFolder)
+    prepareProfile(settings.profileFolder)
     const child = spawn(settings.executable, [...ownArguments, ...windowArguments(settings, firstWindow)], {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // A group of its own: Ctrl+C in the terminal reaches the host alone, which ends the browser in order.

@@ -49,7 +49,9 @@ export class ChromiumShell implements DesktopShell {
     const { session, sessionId, targetId } = await Promise.race([opened, browserEnd])
     const window = new ChromiumWindow(session, targetId, options)
     this.#windows.set(sessionId, window)
-    const setup = { options, script: this.#script, onWebLink: this.#events.onWebLink, version: this.#version }
+    const { canReload } = this.#settings
+    const { onWebLink } = this.#events
+    const setup = { options, script: this.#script, onWebLink, version: this.#version, canReload }
     const closed = new Promise<never>((_resolve, reject) => {
       window.onClosed(() => reject(new Error("窗口已关闭。")))
     })
@@ -84,6 +86,7 @@ export class ChromiumShell implements DesktopShell {
       void this.#meet(browser, sessionId, targetInfo)
     })
     whole.on("Target.detachedFromTarget", ({ sessionId }) => this.#forget(sessionId))
+    this.#followDownloads(whole)
     // Pages wait for us at their start, so that none can run before we know whose it is.
     const onlyPages = [{ type: "page" }, { exclude: true }]
     whole
@@ -104,6 +107,21 @@ export class ChromiumShell implements DesktopShell {
       else this.#events.onCrashed(reason)
     })
     return browser
+  }
+
+  /** The files still go where the user's browser would put them. */
+  #followDownloads(whole: DevToolsSession): void {
+    const addresses = new Map<string, string>()
+    whole.on("Browser.downloadWillBegin", ({ guid, url }) => addresses.set(guid, url))
+    whole.on("Browser.downloadProgress", ({ guid, state, filePath }) => {
+      const address = addresses.get(guid)
+      if (address === undefined || state === "inProgress") return
+      addresses.delete(guid)
+      this.#events.onDownloadEnded(address, state === "completed" ? filePath : undefined)
+    })
+    whole
+      .send("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true })
+      .catch(() => undefined)
   }
 
   async #meet(

@@ -1,4 +1,5 @@
 // One window of the browser, from its first empty page on.
+import keepBrowserOut from "../page/keepBrowserOut?script"
 import type { DesktopWindow, WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
 import { FloatingWindow } from "./FloatingWindow"
@@ -11,6 +12,8 @@ export type WindowSetup = {
   readonly script: (window: DesktopWindow) => string
   readonly onWebLink: (address: string) => void
   readonly version: string
+  /** For developers, whose page changes under the window. */
+  readonly canReload: boolean
 }
 
 export class ChromiumWindow implements DesktopWindow {
@@ -22,6 +25,8 @@ export class ChromiumWindow implements DesktopWindow {
   readonly #title: string
   readonly #closeListeners: (() => void)[] = []
   #currentAddress = ""
+  #mayLoad = true
+  #mayClose = false
 
   constructor(session: DevToolsSession, targetId: string, { address, bridge, title }: WindowOptions) {
     this.#title = title
@@ -88,7 +93,7 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   /** Shows the window's page, guarded and with its bridge. Resolves when it has loaded. */
-  async load({ options, script, onWebLink, version }: WindowSetup): Promise<void> {
+  async load({ options, script, onWebLink, version, canReload }: WindowSetup): Promise<void> {
     const session = this.session
     this.#followAddress()
     const openOutside = (url: string) => {
@@ -103,17 +108,22 @@ export class ChromiumWindow implements DesktopWindow {
       session.send("Page.enable"),
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source: script(this) }),
-      guardRequests(session, this.targetId, options, version),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { source: keepBrowserOut }),
+      keepBrowserOutOfFrames(session),
+      guardRequests(session, this.targetId, options, version, () => this.#mayLoad),
+      this.#letCrashedPageReload(),
     ])
     const loaded = new Promise<void>(resolve => {
       session.on("Page.lifecycleEvent", ({ name, frameId }) => {
-        if (name === "load" && frameId === this.targetId && this.#currentAddress === options.address)
-          resolve()
+        if (name !== "load" || frameId !== this.targetId || this.#currentAddress !== options.address) return
+        this.#mayLoad = canReload
+        resolve()
       })
     })
     const { errorText } = await session.send("Page.navigate", { url: options.address })
     if (errorText) throw new Error(`${options.address} does not open: ${errorText}`)
     await loaded
+    this.#askBeforeClosing()
     // Without this, going back would show the empty page that the window began with.
     await session.send("Page.resetNavigationHistory")
     await this.#setTitle(this.#title)
@@ -121,6 +131,32 @@ export class ChromiumWindow implements DesktopWindow {
 
   async #setTitle(title: string): Promise<void> {
     await this.evaluate(`document.title = ${JSON.stringify(title)}`)
+  }
+
+  /** A page that has crashed has nothing left to lose, and is of no use until it is loaded anew. */
+  async #letCrashedPageReload(): Promise<void> {
+    this.session.on("Inspector.targetCrashed", () => {
+      this.#mayLoad = true
+    })
+    await this.session.send("Inspector.enable")
+  }
+
+  /**
+   * A page that must not be cut off objects to being closed. The browser would now ask, and hold back all that the page
+   * does, heartbeats included. So its question is answered at once, and the page asks in its own words.
+   */
+  #askBeforeClosing(): void {
+    this.session.on("Page.javascriptDialogOpening", async ({ type }) => {
+      if (type !== "beforeunload") return
+      try {
+        await this.session.send("Page.handleJavaScriptDialog", { accept: this.#mayClose })
+        if (this.#mayClose || !(await this.evaluate("corvaneLive.confirmClosing()"))) return
+        this.#mayClose = true
+        await this.session.send("Page.close")
+      } catch {
+        // The window has been closed meanwhile, from the host's side.
+      }
+    })
   }
 
   #followAddress(): void {
@@ -131,4 +167,25 @@ export class ChromiumWindow implements DesktopWindow {
       if (frameId === this.targetId) this.#currentAddress = url
     })
   }
+}
+
+/** The page of another origin, such as a map's, is a target of its own, and hears the keys while it has the focus. */
+async function keepBrowserOutOfFrames(session: DevToolsSession): Promise<void> {
+  session.on("Target.attachedToTarget", async ({ sessionId }) => {
+    const frame = session.child(sessionId)
+    // The frame may be gone already.
+    const ready = [
+      frame.send("Page.enable"),
+      frame.send("Page.addScriptToEvaluateOnNewDocument", { source: keepBrowserOut }),
+      keepBrowserOutOfFrames(frame),
+      frame.send("Runtime.runIfWaitingForDebugger"),
+    ]
+    await Promise.allSettled(ready)
+  })
+  await session.send("Target.setAutoAttach", {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: "iframe" }, { exclude: true }],
+  })
 }

@@ -42,4 +42,6 @@ export type ShellEvents = {
   readonly onCrashed: (reason: string) => void
   /** A link to a web site, which opens outside. */
   readonly onWebLink: (address: string) => void
+  /** A page's download is over. Without a path there is no file. */
+  readonly onDownloadEnded: (address: string, path: string | undefined) => void
 }

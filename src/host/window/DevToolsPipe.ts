@@ -23,6 +23,8 @@ export type DevToolsSession = {
     ...params: Record<string, never> extends Commands[Name] ? [Commands[Name]?] : [Commands[Name]]
   ) => Promise<Results[Name]>
   readonly on: <Name extends keyof Events>(name: Name, listener: (event: Events[Name]) => void) => void
+  /** Of a target that this session has attached to. */
+  readonly child: (sessionId: string) => DevToolsSession
 }
 
 export class DevToolsPipe {
@@ -54,6 +56,7 @@ export class DevToolsPipe {
         const key = listenerKey(name, sessionId)
         this.#listeners.set(key, [...(this.#listeners.get(key) ?? []), listener])
       },
+      child: id => this.session(id),
     }
   }
 

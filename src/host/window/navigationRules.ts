@@ -1,4 +1,5 @@
-// Where a window's page may go: nowhere but its own origin. Links to web sites open in the system's browser.
+// Where a window's page may go: nowhere but its own origin, and once it has loaded, nowhere at all. A reload would end
+// the link in flight, and the window's own menus offer one. Links to web sites open in the system's browser.
 import { CONTACT_ADDRESS, OPENSTREETMAP_TILE_HOST } from "../../basics/outsideAddresses"
 import type { WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
@@ -20,16 +21,18 @@ export async function guardRequests(
   mainFrame: string,
   options: WindowOptions,
   version: string,
+  mayLoad: () => boolean,
 ): Promise<void> {
   session.on("Fetch.requestPaused", ({ requestId, request, resourceType, frameId }) => {
-    const isForeign = resourceType === "Document" && frameId === mainFrame && !mayGoTo(request.url, options)
-    const answered = isForeign
-      ? // This reason leaves the page as it stands; any other one would show an error page.
-        session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
-      : session.send("Fetch.continueRequest", {
-          requestId,
-          ...(isOpenStreetMapTile(request.url) && { headers: withUserAgent(request.headers, version) }),
-        })
+    const isPage = resourceType === "Document" && frameId === mainFrame
+    const answered =
+      isPage && !(mayLoad() && mayGoTo(request.url, options))
+        ? // This reason leaves the page as it stands; any other one would show an error page.
+          session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+        : session.send("Fetch.continueRequest", {
+            requestId,
+            ...(isOpenStreetMapTile(request.url) && { headers: withUserAgent(request.headers, version) }),
+          })
     // The page may have gone on meanwhile, and the request with it.
     answered.catch(() => undefined)
   })

@@ -2,6 +2,7 @@
 import { expect, test } from "vitest"
 import { linkVehicle } from "../../../test/support/meetVehicle"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+import type { DownloadEnd } from "../../ui/download"
 import { FileManagerModel } from "./FileManagerModel"
 
 const FILES = {
@@ -11,13 +12,16 @@ const FILES = {
   "/APM/scripts/lib/c.lua": "print(3)",
 }
 
-async function openFiles() {
+async function openFiles(end: DownloadEnd = "saved") {
   const meeting = await linkVehicle({ version: [4, 7, 2, 255], files: FILES })
   const { clock, runtime } = meeting
   const saved: string[] = []
   const files = new FileManagerModel({
     createAbort: () => new AbortController(),
-    saveFile: (name, bytes) => void saved.push(`${name} ${bytes.length}`),
+    async saveFile(name, bytes) {
+      saved.push(`${name} ${bytes.length}`)
+      return end
+    },
   })
   files.attach(runtime)
   files.setExpertMode(true)
@@ -47,6 +51,14 @@ test("the first folder opens by itself, and a file in it can be saved", async ()
   expect(files.getSnapshot().entries.map(({ name }) => name)).toEqual(["tasks.txt"])
   expect(await run(() => files.download("@SYS/tasks.txt"))).toBe("已下载 tasks.txt")
   expect(saved).toEqual(["tasks.txt 5"])
+})
+
+test.each<[DownloadEnd, string]>([
+  ["not saved", ""],
+  ["handed over", "已交给浏览器下载：tasks.txt"],
+])("a file that was %s is not said to be there", async (end, notice) => {
+  const { files, run } = await openFiles(end)
+  expect(await run(() => files.download("@SYS/tasks.txt"))).toBe(notice)
 })
 
 test("a cancelled download saves nothing, and says only that", async () => {

@@ -17,6 +17,7 @@ import {
   validateRemotePath,
 } from "../../parameters/mavftp/remotePathRules"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import type { DownloadEnd } from "../../ui/download"
 import { deleteRecursively } from "./deleteRecursively"
 import { type FileManagerState, NOT_CONNECTED, NOTHING_LISTED } from "./FileManagerState"
 import { fileManagerErrorText } from "./fileErrorText"
@@ -38,10 +39,16 @@ export type FileManagerRuntime = Pick<
 
 export type FileManagerHost = {
   readonly createAbort: () => AbortHandle
-  /** Hands a file to the user. */
-  readonly saveFile: (name: string, bytes: Uint8Array) => Promise<void> | void
+  /** Hands a file to the user, and says itself why there is none. */
+  readonly saveFile: (name: string, bytes: Uint8Array) => Promise<DownloadEnd>
   /** The vehicle restarts as a USB drive: the link is about to end. */
   readonly massStorageAccepted?: (text: string) => Promise<void>
+}
+
+const DOWNLOAD_NOTICES: Readonly<Record<DownloadEnd, (name: string) => string>> = {
+  saved: name => `已下载 ${name}`,
+  "not saved": () => "",
+  "handed over": name => `已交给浏览器下载：${name}`,
 }
 
 /** Whether an action may go on, or say anything. */
@@ -161,8 +168,8 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
       const { signal, onProgress } = this.#startTransfer("下载", 0, current)
       const bytes = await runtime.downloadRemoteFileBurst(path, onProgress, { signal })
       if (!current() || signal.aborted) return
-      await this.#host.saveFile(name, bytes)
-      if (current()) this.#patch({ notice: `已下载 ${name}` })
+      const end = await this.#host.saveFile(name, bytes)
+      if (current()) this.#patch({ notice: DOWNLOAD_NOTICES[end](name) })
     })
   }
 

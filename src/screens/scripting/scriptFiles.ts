@@ -19,7 +19,7 @@ export const scriptFiles = {
     if (file.size > MAX_SCRIPT_BYTES) throw new Error("Lua 文件不能超过 512 KiB。")
     return decodeScript(new Uint8Array(await file.arrayBuffer()))
   },
-  save: (name: string, text: string): void => downloadTextFile(name, text, "text/plain;charset=utf-8"),
+  save: (name: string, text: string): void => void downloadTextFile(name, text, "text/plain;charset=utf-8"),
 }
 
 export type ScriptFiles = typeof scriptFiles
