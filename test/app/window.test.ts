@@ -92,6 +92,37 @@ test("leaves a second start to the first", async () => {
   expect(await app.page.evaluate(() => nimbrelDesktop?.listSerialPorts())).toBeInstanceOf(Array)
 })
 
+test("says where a file was saved, and that another one was not", async () => {
+  const { page } = app
+  const save = (name: string) =>
+    page.evaluate(name => corvaneLive?.parameterTableFiles.save(name, "A,1"), name)
+  await save("a.param")
+  await page.getByText("已保存 · /").waitFor()
+  // As when the user cancels, or the disk is full.
+  const browser = await page.context().browser()?.newBrowserCDPSession()
+  await browser?.send("Browser.setDownloadBehavior", { behavior: "deny" })
+  await save("b.param")
+  await page.getByText("文件未保存 · b.param").waitFor()
+  expect(await page.getByText("已保存").count()).toBe(0)
+})
+
+test("asks before it is closed during a flash, and the page goes on meanwhile", async () => {
+  const { page } = app
+  // A browser lets a page object only once it has been used.
+  await page.locator("#main").click({ position: { x: 5, y: 5 } })
+  const flash = page.evaluate(() => {
+    const untilTold = new Promise<void>(resolve =>
+      addEventListener("flashed", () => resolve(), { once: true }),
+    )
+    return corvaneLive?.firmware.run("刷写", () => untilTold)
+  })
+  await page.close({ runBeforeUnload: true })
+  await page.getByText("固件操作正在进行。").waitFor()
+  await page.getByRole("button", { name: "取消", exact: true }).click()
+  await page.evaluate(() => dispatchEvent(new Event("flashed")))
+  await flash
+})
+
 test("remembers the page's settings, and ends with its window", async () => {
   await app.page.evaluate(() => localStorage.setItem("kept", "yes"))
   await app.page.close()
