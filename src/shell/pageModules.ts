@@ -125,7 +125,7 @@ export const PAGE_MODULES: readonly PageModule[] = [
     pages: ["files"],
     load: async live => {
       const { createFilesScreen } = await import("../screens/files/FilesScreen")
-      return createFilesScreen(live.files, () => live.connectionRevision)
+      return createFilesScreen(live.files)
     },
   },
   {

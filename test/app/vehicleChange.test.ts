@@ -68,3 +68,12 @@ test("a plane in the copter's place has its own table, and gets nothing that was
     .poll(() => vehicle.heard("PARAM_SET").map(({ param_id }) => param_id))
     .toEqual(["RC1_MIN", "RC3_MIN"])
 })
+
+test("a question whether to clear the card goes away with its vehicle", async () => {
+  await app.page.getByRole("button", { name: "MAVFTP 文件", exact: true }).click()
+  await app.page.getByRole("button", { name: "格式化存储器" }).click()
+  const question = app.page.getByRole("button", { name: "格式化并清空" })
+  await question.waitFor()
+  vehicle.exchange({ uid: 60 }, 500)
+  await question.waitFor({ state: "detached" })
+})

@@ -136,6 +136,23 @@ test("a lost link ends an upload, and says that nobody knows what became of it",
   expect(files.getSnapshot()).toMatchObject({ busy: "", error: "连接已断开，当前操作结果无法确认。" })
 })
 
+test("a deletion begun on one vehicle stops before the next, whose folder is listed anew", async () => {
+  const { files, vehicle, clock, run } = await openFiles()
+  vehicle.directories.add("/APM/scripts/lib")
+  await run(() => files.navigate("/APM/scripts"))
+  const asked = files.getSnapshot().session
+  vehicle.refuseFile = operation => {
+    if (operation === "remove") vehicle.exchange({ uid: 50 }, 8000)
+    return 0
+  }
+  const removal = files.remove("/APM/scripts/lib")
+  await clock.passAsync(20_000)
+  await removal
+  expect(namesOn(vehicle)).toEqual(["/APM/scripts/a.lua", "/APM/scripts/lib/c.lua"])
+  expect(files.getSnapshot()).toMatchObject({ busy: "", path: "@SYS", error: "连接已断开，当前操作结果无法确认。" })
+  expect(files.getSnapshot().session).not.toBe(asked)
+})
+
 test.each([
   ["/APM/../x", "请使用目录按钮导航，路径不能包含 . 或 ..。"],
   ["APM/LOGS", "请选择飞控内部目录或 SD 卡 / 闪存目录。"],

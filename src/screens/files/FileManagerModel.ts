@@ -1,13 +1,12 @@
 // The files on the vehicle, as the file screen shows and changes them. One action runs at a time, and `busy` is
-// its name. Every step of an action first asks whether the link is still the one on which it began: after a
-// change, an old action neither goes on nor says anything.
+// its name. Every step of an action first asks whether the vehicle is still the one for which it began: after a
+// change, and after any silence, an old action neither goes on nor says anything.
 
-import { createSnapshotStore } from "../../basics/snapshotStore"
 import { Turns } from "../../basics/Turns"
 import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts/files"
-import type { ExpertSwitch, PageController } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { isLinkUp } from "../../parameters/drafts/toolGate"
+import { isVehicleThere } from "../../editing/guards"
+import { type FollowedRuntime, type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import { isMavftpNotFound } from "../../parameters/mavftp/errors"
 import { massStorageSupport } from "../../parameters/mavftp/massStorageSupport"
 import {
@@ -19,23 +18,22 @@ import {
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { DownloadEnd } from "../../ui/download"
 import { deleteRecursively } from "./deleteRecursively"
-import { type FileManagerState, NOT_CONNECTED, NOTHING_LISTED } from "./FileManagerState"
+import { AT_REST, type FileManagerState, type FileWork, NOTHING_LISTED } from "./FileManagerState"
 import { fileManagerErrorText } from "./fileErrorText"
 import { makeDirectories } from "./makeDirectories"
 
-export type FileManagerRuntime = Pick<
-  ArduPilotRuntime,
-  | "getSnapshot"
-  | "subscribe"
-  | "listRemoteDirectory"
-  | "createRemoteDirectory"
-  | "downloadRemoteFileBurst"
-  | "uploadRemoteFile"
-  | "renameRemotePath"
-  | "deleteRemotePath"
-  | "formatRemoteStorage"
-  | "rebootToMassStorage"
->
+export type FileManagerRuntime = FollowedRuntime &
+  Pick<
+    ArduPilotRuntime,
+    | "listRemoteDirectory"
+    | "createRemoteDirectory"
+    | "downloadRemoteFileBurst"
+    | "uploadRemoteFile"
+    | "renameRemotePath"
+    | "deleteRemotePath"
+    | "formatRemoteStorage"
+    | "rebootToMassStorage"
+  >
 
 export type FileManagerHost = {
   readonly createAbort: () => AbortHandle
@@ -53,45 +51,27 @@ const DOWNLOAD_NOTICES: Readonly<Record<DownloadEnd, (name: string) => string>> 
 
 /** Whether an action may go on, or say anything. */
 type Current = () => boolean
+
 type Action = (runtime: FileManagerRuntime, current: Current) => Promise<void>
 
-export class FileManagerModel implements PageController<FileManagerState, FileManagerRuntime>, ExpertSwitch {
+const RESULT_UNKNOWN = "连接已断开，当前操作结果无法确认。"
+
+export class FileManagerModel extends VehicleController<FileWork, FileManagerState, FileManagerRuntime> {
   readonly #host: FileManagerHost
-  readonly #store = createSnapshotStore(NOT_CONNECTED)
-  readonly getSnapshot = this.#store.getSnapshot
-  readonly subscribe = this.#store.subscribe
-  #runtime: FileManagerRuntime | undefined
-  #unfollow = () => {}
-  /** A turn ends whenever the link ends or changes. */
-  readonly #turns = new Turns()
   /** One turn for each runtime that is attached. Detaching ends none. */
   readonly #attachments = new Turns()
   #isShown = false
   #transfer: AbortHandle | undefined
 
   constructor(host: FileManagerHost) {
+    super(AT_REST)
     this.#host = host
   }
 
-  // ---- The link
+  // ---- The vehicle
 
-  attach(runtime: FileManagerRuntime): void {
-    this.detach()
-    this.#attachments.begin()
-    this.#runtime = runtime
-    this.#unfollow = runtime.subscribe(snapshot => this.#sync(snapshot))
-  }
-
-  detach(): void {
-    this.#unfollow()
-    this.#unfollow = () => {}
-    this.#runtime = undefined
-    this.#cutOff()
-    this.#patch({ ...NOT_CONNECTED, expert: this.getSnapshot().expert })
-  }
-
-  setExpertMode(expert: boolean): void {
-    this.#patch({ expert })
+  override setExpertMode(expert: boolean): void {
+    super.setExpertMode(expert)
     this.#loadIfNeeded()
   }
 
@@ -101,26 +81,54 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     this.#loadIfNeeded()
   }
 
-  #sync(snapshot: RuntimeSnapshot): void {
-    const connected = isLinkUp(snapshot) && snapshot.vehicle !== undefined
-    if (this.getSnapshot().connected && !connected) {
-      this.#cutOff()
-      this.#patch({ ...NOTHING_LISTED, error: "连接已断开，当前操作结果无法确认。" })
+  protected describe(snapshot: RuntimeSnapshot | undefined): FileManagerState {
+    return {
+      ...this.state,
+      connected: isVehicleThere(snapshot),
+      expert: this.expert,
+      armed: snapshot?.vehicle?.armed !== false,
+      session: this.session,
     }
-    this.#patch({ connected, armed: snapshot.vehicle?.armed !== false })
+  }
+
+  protected override whileAttached(): readonly (() => void)[] {
+    this.#attachments.begin()
+    return []
+  }
+
+  protected override observe(): void {
     this.#loadIfNeeded()
   }
 
-  #cutOff(): void {
-    this.#turns.begin()
+  protected override onTurnEnded(why: TurnEnd): FileWork {
+    const { busy, error, path } = this.state
+    this.#abortTransfer()
+    if (why === "detached") return AT_REST
+    const isUnknown = busy !== "" || error === RESULT_UNKNOWN
+    return {
+      ...AT_REST,
+      path: why === "link-lost" ? path : AT_REST.path,
+      error: isUnknown ? RESULT_UNKNOWN : "",
+    }
+  }
+
+  /** Nobody knows who will answer after a silence: whatever runs or is being asked ends with it. */
+  protected override onLinkDown(): void {
+    this.#abortTransfer()
+    this.endTurn()
+    this.update({ ...NOTHING_LISTED, error: RESULT_UNKNOWN })
+  }
+
+  #abortTransfer(): void {
     this.#transfer?.abort()
     this.#transfer = undefined
   }
 
   /** The first listing starts by itself. After an error the user decides. */
   #loadIfNeeded(): void {
-    const { expert, connected, loaded, busy, error, path } = this.getSnapshot()
-    if (this.#isShown && expert && connected && !loaded && !busy && !error) void this.navigate(path)
+    if (!this.#isShown || !this.expert) return
+    const { connected, loaded, busy, error, path } = this.getSnapshot()
+    if (connected && !loaded && !busy && !error) void this.navigate(path)
   }
 
   // ---- Looking around
@@ -128,12 +136,12 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
   navigate(path: string): Promise<void> {
     const target = validateRemotePath(path)
     return this.#run("读取目录", async (runtime, current) => {
-      this.#patch({ path: target, entries: [], loaded: false })
+      this.update({ path: target, entries: [], loaded: false })
       try {
         await this.#list(runtime, current, target)
       } catch (error) {
         const couldExist = isWritableRemotePath(target) && !isVirtualRoot(target) && target !== "/"
-        if (current() && isMavftpNotFound(error) && couldExist) this.#patch({ missingDirectory: target })
+        if (current() && isMavftpNotFound(error) && couldExist) this.update({ missingDirectory: target })
         throw error
       }
     })
@@ -156,7 +164,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
       .filter(({ name }) => name !== "." && name !== "..")
       .filter(entry => path !== "/" || !isVirtualRoot(entry.path))
       .sort((a, b) => a.kind.localeCompare(b.kind) || a.name.localeCompare(b.name))
-    this.#patch({ path, entries, loaded: true })
+    this.update({ path, entries, loaded: true })
   }
 
   // ---- Single files
@@ -169,21 +177,21 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
       const bytes = await runtime.downloadRemoteFileBurst(path, onProgress, { signal })
       if (!current() || signal.aborted) return
       const end = await this.#host.saveFile(name, bytes)
-      if (current()) this.#patch({ notice: DOWNLOAD_NOTICES[end](name) })
+      if (current()) this.update({ notice: DOWNLOAD_NOTICES[end](name) })
     })
   }
 
   cancelTransfer(): void {
     if (!this.#transfer) return
     this.#transfer.abort()
-    this.#patch({ notice: `正在取消${this.getSnapshot().transfer}…` })
+    this.update({ notice: `正在取消${this.getSnapshot().transfer}…` })
   }
 
   /** From here on the user sees how far the file is, and can cancel. */
   #startTransfer(transfer: FileManagerState["transfer"], totalBytes: number, current: Current) {
     this.#transfer = this.#host.createAbort()
-    this.#patch({ transfer, progress: { bytesReceived: 0, totalBytes } })
-    const onProgress = (progress: TransferProgress) => void (current() && this.#patch({ progress }))
+    this.update({ transfer, progress: { bytesReceived: 0, totalBytes } })
+    const onProgress = (progress: TransferProgress) => void (current() && this.update({ progress }))
     return { signal: this.#transfer.signal, onProgress }
   }
 
@@ -287,7 +295,7 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
         throw new Error(`${doubt}${fileManagerErrorText(error)}`)
       }
       if (!current()) return
-      this.#patch({ notice: "飞控已确认格式化完成。", entries: [], loaded: false })
+      this.update({ notice: "飞控已确认格式化完成。", entries: [], loaded: false })
       await this.#list(runtime, current, "/")
     })
   }
@@ -308,8 +316,8 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
       const isLastAttached = this.#attachments.join()
       await this.#host.massStorageAccepted?.(MASS_STORAGE_ACCEPTED)
       // The host has ended the link by now, and with it this model's state.
-      const hasOnlyDetached = this.#runtime === undefined && isLastAttached()
-      if (current() || hasOnlyDetached) this.#patch({ error: "", notice: MASS_STORAGE_ACCEPTED })
+      const hasOnlyDetached = this.runtime === undefined && isLastAttached()
+      if (current() || hasOnlyDetached) this.update({ error: "", notice: MASS_STORAGE_ACCEPTED })
     })
   }
 
@@ -318,10 +326,10 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
   /** The runtime, when an action may begin now. */
   #require(): FileManagerRuntime {
     const { connected, expert, busy } = this.getSnapshot()
-    if (!this.#runtime || !connected) throw new Error("请先连接飞控。")
+    if (!this.runtime || !connected) throw new Error("请先连接飞控。")
     if (!expert) throw new Error("MAVFTP 仅供专家模式使用。")
     if (busy) throw new Error("请等待当前文件操作完成。")
-    return this.#runtime
+    return this.runtime
   }
 
   /** Runs an action that changes the vehicle's files. */
@@ -334,24 +342,23 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
   /** What fails before the action begins is thrown; what fails in it stands in the snapshot. */
   async #run(label: string, action: Action): Promise<void> {
     const runtime = this.#require()
-    const isCurrent = this.#turns.join()
-    const current = () => isCurrent() && this.getSnapshot().connected
-    this.#patch({ busy: label, error: "", notice: "", progress: undefined, missingDirectory: undefined })
+    const current = this.joinTurn()
+    this.update({ busy: label, error: "", notice: "", progress: undefined, missingDirectory: undefined })
     try {
       await action(runtime, current)
     } catch (error) {
-      if (current()) this.#patch({ error: fileManagerErrorText(error) })
+      if (current()) this.update({ error: fileManagerErrorText(error) })
       // "Cancelling" is over.
-      if (current() && this.#transfer?.signal.aborted) this.#patch({ notice: "" })
+      if (current() && this.#transfer?.signal.aborted) this.update({ notice: "" })
     }
     if (!current()) return
     this.#transfer = undefined
-    this.#patch({ busy: "", progress: undefined })
+    this.update({ busy: "", progress: undefined })
   }
 
   async #succeed(runtime: FileManagerRuntime, current: Current, notice: string, path: string): Promise<void> {
     if (!current()) return
-    this.#patch({ notice })
+    this.update({ notice })
     await this.#list(runtime, current, path)
   }
 
@@ -371,11 +378,6 @@ export class FileManagerModel implements PageController<FileManagerState, FileMa
     const target = childRemotePath(this.getSnapshot().path, name)
     assertWritable(target)
     return target
-  }
-
-  #patch(fields: Partial<FileManagerState>): void {
-    for (const [key, value] of Object.entries(fields))
-      this.#store.replace(key as keyof FileManagerState, value)
   }
 }
 

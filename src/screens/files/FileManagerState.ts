@@ -1,11 +1,8 @@
 // What the file screen shows.
 import type { RemoteEntry, TransferProgress } from "../../contracts/files"
 
-export type FileManagerState = {
-  readonly connected: boolean
-  readonly expert: boolean
-  /** Also true while nobody knows. */
-  readonly armed: boolean
+/** What belongs to one vehicle, and goes with it. */
+export type FileWork = {
   readonly path: string
   readonly entries: readonly RemoteEntry[]
   /** The directory has been listed. */
@@ -22,6 +19,15 @@ export type FileManagerState = {
   readonly missingDirectory: string | undefined
 }
 
+export type FileManagerState = FileWork & {
+  readonly connected: boolean
+  readonly expert: boolean
+  /** Also true while nobody knows. */
+  readonly armed: boolean
+  /** Another number for each vehicle, and after each silence. */
+  readonly session: number
+}
+
 /** Nothing is known of the present folder. */
 export const NOTHING_LISTED = {
   entries: [],
@@ -30,14 +36,6 @@ export const NOTHING_LISTED = {
   progress: undefined,
   transfer: "下载",
   missingDirectory: undefined,
-} satisfies Partial<FileManagerState>
+} satisfies Partial<FileWork>
 
-export const NOT_CONNECTED: FileManagerState = {
-  connected: false,
-  expert: false,
-  armed: true,
-  path: "@SYS",
-  error: "",
-  notice: "",
-  ...NOTHING_LISTED,
-}
+export const AT_REST: FileWork = { path: "@SYS", error: "", notice: "", ...NOTHING_LISTED }

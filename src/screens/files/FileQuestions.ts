@@ -1,5 +1,6 @@
 // What the user does to files, each with the question that comes first. An answer counts only while the folder and
-// the link are still those that the question was about.
+// the vehicle are still those that the question was about.
+import { askInSession, confirmInSession } from "../../editing/askInSession"
 import { askText, type Screen } from "../../ui/kit"
 import type { FileManagerModel } from "./FileManagerModel"
 
@@ -10,18 +11,12 @@ const FORMAT_QUESTION =
 
 export class FileQuestions {
   readonly #model: FileManagerModel
-  readonly #screen: Pick<Screen, "ask" | "left">
-  readonly #connectionRevision: () => number
+  readonly #screen: Pick<Screen, "left">
   #checkChooser = () => {}
 
-  constructor(
-    model: FileManagerModel,
-    screen: Pick<Screen, "ask" | "left">,
-    connectionRevision: () => number,
-  ) {
+  constructor(model: FileManagerModel, screen: Pick<Screen, "left">) {
     this.#model = model
     this.#screen = screen
-    this.#connectionRevision = connectionRevision
   }
 
   async open(path: string): Promise<void> {
@@ -89,27 +84,28 @@ export class FileQuestions {
 
   async #confirm(message: string, title: string, confirmLabel: string): Promise<boolean> {
     const check = this.#rememberPlace()
-    if (!(await this.#screen.ask(message, { title, confirmLabel }))) return false
-    check()
-    return true
+    const confirmed = await confirmInSession(this.#model, this.#screen, message, { title, confirmLabel })
+    if (confirmed) check()
+    return confirmed
   }
 
   async #askEntryName(title: string, value = ""): Promise<string | undefined> {
     const check = this.#rememberPlace()
     const hint = "名称不能包含 / 或 \\，不能为 . 或 ..。"
-    const answer = await askText({ title, label: "名称", value, hint, signal: this.#screen.left() })
+    const answer = await askInSession(this.#model, this.#screen, signal =>
+      askText({ title, label: "名称", value, hint, signal }),
+    )
     if (answer !== undefined) check()
     return answer
   }
 
   /** To be called before a question; the result throws when its answer no longer fits. */
   #rememberPlace(): () => void {
-    const revision = this.#connectionRevision()
-    const { path } = this.#model.getSnapshot()
+    const { session, path } = this.#model.getSnapshot()
     const left = this.#screen.left()
     return () => {
       const now = this.#model.getSnapshot()
-      const isSame = revision === this.#connectionRevision() && path === now.path
+      const isSame = session === now.session && path === now.path
       if (!isSame || left.aborted || !now.connected || !now.expert)
         throw new Error("页面、目录或连接已变化，请重新执行操作。")
     }

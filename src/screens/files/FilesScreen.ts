@@ -7,7 +7,7 @@ import type { FileManagerModel } from "./FileManagerModel"
 import { FileQuestions } from "./FileQuestions"
 import { fileList, filesPage, folderFoot } from "./filesPage"
 
-export function createFilesScreen(model: FileManagerModel, connectionRevision: () => number): PageView {
+export function createFilesScreen(model: FileManagerModel): PageView {
   const screen: Screen = createScreen({
     follow: [model],
     draw: () => filesPage(model.getSnapshot(), screen.failure()),
@@ -37,7 +37,7 @@ export function createFilesScreen(model: FileManagerModel, connectionRevision: (
       "change #file-chooser": chooser => user.upload(takeChosenFile(chooser)),
     },
   })
-  const user: FileQuestions = new FileQuestions(model, screen, connectionRevision)
+  const user: FileQuestions = new FileQuestions(model, screen)
   return screen
 }
 
