@@ -67,10 +67,10 @@ export class ReviewRange {
     this.cursorTime = evidence.start ?? look.start
   }
 
-  /** For another log. */
+  /** For another log. Its replay begins in flight: in the first moments there is nothing to see yet. */
   reset(): void {
     this.#set({})
-    this.cursorTime = 0
+    this.cursorTime = this.of({ id: "", steadyFlight: true }).start
   }
 
   /** The form of the tab that is shown. `apply` takes a range that may still be refused. */
