@@ -62,11 +62,11 @@ test("a plane in the copter's place has its own table, and gets nothing that was
   await stage("RC2_MIN", "1080")
   vehicle.exchange({ type: 1, uid: 50, parameters: defaults.Plane }, 500)
   await tableOf("Plane")
-  await stage("RC3_MIN", "1070")
+  await stage("RC6_MIN", "1070")
   await writeStaged()
   await expect
     .poll(() => vehicle.heard("PARAM_SET").map(({ param_id }) => param_id))
-    .toEqual(["RC1_MIN", "RC3_MIN"])
+    .toEqual(["RC1_MIN", "RC6_MIN"])
 })
 
 test("a question whether to clear the card goes away with its vehicle", async () => {

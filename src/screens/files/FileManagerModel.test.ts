@@ -149,7 +149,11 @@ test("a deletion begun on one vehicle stops before the next, whose folder is lis
   await clock.passAsync(20_000)
   await removal
   expect(namesOn(vehicle)).toEqual(["/APM/scripts/a.lua", "/APM/scripts/lib/c.lua"])
-  expect(files.getSnapshot()).toMatchObject({ busy: "", path: "@SYS", error: "连接已断开，当前操作结果无法确认。" })
+  expect(files.getSnapshot()).toMatchObject({
+    busy: "",
+    path: "@SYS",
+    error: "连接已断开，当前操作结果无法确认。",
+  })
   expect(files.getSnapshot().session).not.toBe(asked)
 })
 
