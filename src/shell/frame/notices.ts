@@ -56,6 +56,15 @@ const ROWS: readonly Row[] = [
     }),
   ],
   [
+    // The vehicle stays so without the link. That the link is lost also stands in the status bar.
+    facts => facts.armingBlocked,
+    () => ({
+      tone: "warning",
+      title: "飞控仍暂停解锁",
+      text: "重启飞控后恢复；连接时也可在“接收机”页恢复。",
+    }),
+  ],
+  [
     facts => facts.link === "lost",
     () => ({
       tone: "warning",
@@ -69,14 +78,6 @@ const ROWS: readonly Row[] = [
       tone: "warning",
       title: "数据已过期",
       text: "会话仍连接，已停止显示旧遥测值，正在等待新的有效数据。",
-    }),
-  ],
-  [
-    facts => facts.armingBlocked,
-    () => ({
-      tone: "warning",
-      title: "飞控仍暂停解锁",
-      text: "重启飞控后恢复；连接时也可在“接收机”页恢复。",
     }),
   ],
   [
