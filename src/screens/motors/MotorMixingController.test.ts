@@ -3,6 +3,8 @@ import { writesHeard } from "../../../test/app/user"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { motorCommandsHeard, quadParameters, testMotors } from "../../../test/vehicle/motors"
+import { loseEcho } from "../../../test/vehicle/parameters"
+import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 import type { WriteReview } from "../../contracts/pages"
 import { changeText } from "../../ui/parts/feedback"
 import { MotorMixingController } from "./MotorMixingController"
@@ -54,6 +56,9 @@ async function meet(parameters: Record<string, number> = {}, minor = 7) {
   }
 }
 
+const outputsOf = (functions: readonly number[]) =>
+  Object.fromEntries(functions.map((value, index) => [`SERVO${index + 1}_FUNCTION`, value]))
+
 type Bench = Awaited<ReturnType<typeof meet>>
 
 const planOf = ({ plan }: WriteReview) =>
@@ -72,6 +77,18 @@ describe("plans", () => {
       { SERVO3_FUNCTION: 0, SERVO4_FUNCTION: 0 },
       motors => motors.reviewFrame(1, 1),
       "SERVO3 0 → 35, SERVO4 0 → 36",
+    ],
+    [
+      "a frame that still has a motor of the one before loses it",
+      { SERVO8_FUNCTION: 40 },
+      motors => motors.reviewFrame(1, 1),
+      "SERVO8 40 → 0",
+    ],
+    [
+      "a tricopter that has not got its yaw servo gets it",
+      { FRAME_CLASS: 7, SERVO3_FUNCTION: 0 },
+      motors => motors.reviewFrame(7, 1),
+      "SERVO7 0 → 39",
     ],
     [
       "a tricopter gets its yaw servo",
@@ -141,6 +158,21 @@ describe("plans", () => {
     vehicle.armed = true
     await clock.passAsync(1100)
     expect(() => motors.reviewFrame(2, 1)).toThrow("飞控已解锁，请先锁定。")
+  })
+
+  test.each<[string, (vehicle: ScriptedVehicle) => void]>([
+    ["a value is lost", vehicle => vehicle.whenHearing("PARAM_SET", { lose: true, times: 1 })],
+    ["an echo is lost", vehicle => loseEcho(vehicle, 3)],
+  ])("a frame change that breaks off when %s is finished by the same button", async (_name, disturb) => {
+    const octa = { FRAME_CLASS: 3, ...outputsOf([33, 34, 35, 36, 37, 38, 39, 40]) }
+    const { motors, vehicle, finish } = await meet(octa)
+    const { token } = motors.reviewFrame(1, 1)
+    disturb(vehicle)
+    await expect(finish(motors.apply(token), 7000)).rejects.toThrow(/^已确认 \d \/ 5 项；后续写入停止。/)
+    await finish(motors.apply(token), 2000)
+    const held = ["FRAME_CLASS", ...[4, 5, 6, 7, 8].map(output => `SERVO${output}_FUNCTION`)]
+    expect(held.map(id => vehicle.parameters.get(id)?.value)).toEqual([1, 36, 0, 0, 0, 0])
+    expect(motors.getSnapshot()).toMatchObject({ note: "已写入并回读 5 项。", rebootRequired: true })
   })
 
   test("leaving the screen ends a write after the value that is on its way", async () => {

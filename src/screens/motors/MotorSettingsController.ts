@@ -1,9 +1,11 @@
 // The half of the motor controller that changes parameters. Every change takes one path: a review makes a plan and
 // a token, the user confirms it, and `apply` writes it, but only while the vehicle is as it was at the review.
 import { Turns } from "../../basics/Turns"
-import type { WriteReview } from "../../contracts/pages"
+import type { ParameterDraft, WriteReview } from "../../contracts/pages"
 import { reviewOf } from "../../editing/drafts"
 import { EditingController, type EditingRuntime } from "../../editing/EditingController"
+import { parameterFingerprint } from "../../editing/vehicleFacts"
+import { parameterValuesEqual } from "../../parameters/values"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import {
   frameValues,
@@ -76,28 +78,31 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
     )
   }
 
-  /** What was confirmed before a failure stays. */
+  /** What was confirmed before a failure stays. Called again with the same token, it writes the rest. */
   async apply(token: string): Promise<void> {
+    this.#refuseWhileBusy()
     const { pending } = this.state
     if (pending?.token !== token) throw new Error("确认已失效，请重新检查。")
-    if (pending.baseline !== this.setup.fingerprint) throw new Error("参数已变化，请重新检查。")
     const { version } = this.#ready()
-    this.#validate(pending.values)
-    this.update({ pending: undefined })
+    const { plan: items, baseline } = pending
+    if (baseline !== this.#fingerprintBeside(items) || !items.every(item => this.#isExpected(item)))
+      throw new Error("参数已变化，请重新检查。")
+    this.#validate(Object.fromEntries(items.map(({ id, value }) => [id, value])))
 
-    const items = Object.entries(pending.values).map(([id, value]) => ({ id, value }))
     const outcome = await this.writeRun({
       items,
       guard: [[this.actions.begin(), "操作已取消。"], ...writeGuard(this.state)],
       related: { includes: isMotorParameter, changedText: () => "配置已被其他操作修改。" },
+      whenHeld: "skip",
       options: () => ({ ...(version && { motorReferenceVersion: version }) }),
       mismatchText: id => `${id} 回读不一致。`,
       // Before the answer: a value whose echo is lost may well have arrived.
       onSending: () => this.update({ rebootRequired: this.state.rebootRequired || pending.reboot }),
     })
-    if (outcome.end === "done") this.update({ note: `已写入并回读 ${items.length} 项。`, wizard: undefined })
+    if (outcome.end === "done")
+      this.update({ note: `已写入并回读 ${items.length} 项。`, wizard: undefined, pending: undefined })
     if (outcome.end !== "failed") return
-    const error = `已确认 ${outcome.confirmed.length} / ${items.length} 项；后续写入停止。${outcome.reason}`
+    const error = `已确认 ${items.indexOf(outcome.item)} / ${items.length} 项；后续写入停止。${outcome.reason}`
     this.update({ error })
     throw new Error(error)
   }
@@ -123,13 +128,27 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
     const plan = planChanges(setup, values)
     if (plan.length === 0) throw new Error("配置未变化。")
     const review = reviewOf(plan, this.session, ++this.#reviews)
-    const changed = Object.fromEntries(plan.map(({ id, value }) => [id, value]))
-    this.update({ pending: { token: review.token, values: changed, baseline: setup.fingerprint, reboot } })
+    this.update({ pending: { token: review.token, plan, baseline: this.#fingerprintBeside(plan), reboot } })
     return review
   }
 
   #ready(): MotorSetup {
     return readMotorSetup(this.pass(writeGuard(this.state)).vehicle)
+  }
+
+  /** Of all motor parameters but those of the plan. */
+  #fingerprintBeside(plan: readonly ParameterDraft[]): string {
+    const isPlanned = (id: string) => plan.some(item => item.id === id)
+    return parameterFingerprint(this.vehicle, id => isMotorParameter(id) && !isPlanned(id))
+  }
+
+  /** It is as at the review, or written by now. */
+  #isExpected({ id, before, value }: ParameterDraft): boolean {
+    const live = this.setup.parameters.get(id)
+    return (
+      live !== undefined &&
+      [before, value].some(expected => parameterValuesEqual(live.value, expected, live.paramType))
+    )
   }
 
   #validate(values: MotorValues): void {

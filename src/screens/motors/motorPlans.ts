@@ -107,17 +107,15 @@ export function frameValues(setup: MotorSetup, frameClass: number, frameType: nu
   const layout = findLayout(frameClass, frameType)
   if (!layout && !hasFlaps(frameClass)) throw new Error("该机架不支持此布局。")
   const motors = layout?.motors.map(({ motorNumber }) => motorNumber) ?? [5, 6]
-  // A change that broke off leaves the new frame with motors that have no output. Choosing it again finishes it.
-  const isWhole = motors.every(motor => outputOfMotor(setup, motor) !== undefined)
-  if (frameClass === setup.frameClass && frameType === setup.frameType && isWhole)
-    throw new Error("混控未变化。")
+  const servos = frameClass === FRAME.tri ? [YAW_SERVO_MOTOR] : hasFlaps(frameClass) ? [1, 2, 3, 4] : []
+  const isSame = frameClass === setup.frameClass && frameType === setup.frameType
+  if (isSame && isWhole(setup, motors, servos)) throw new Error("混控未变化。")
 
   const values: Record<string, number> = { FRAME_CLASS: frameClass, FRAME_TYPE: frameType }
   for (const { paramId, functionValue } of setup.assignments) {
     const wasThrottle = setup.frameClass === FRAME.bicopter && BICOPTER_THROTTLES.includes(functionValue)
     if (wasThrottle || motorNumberForServoFunction(functionValue) !== undefined) values[paramId] = 0
   }
-  const servos = frameClass === FRAME.tri ? [YAW_SERVO_MOTOR] : hasFlaps(frameClass) ? [1, 2, 3, 4] : []
   for (const motor of [...motors, ...servos]) {
     // A bicopter has its right motor, the second, on the first output.
     const output = frameClass === FRAME.bicopter ? 3 - motor : motor
@@ -125,6 +123,19 @@ export function frameValues(setup: MotorSetup, frameClass: number, frameType: nu
   }
   if (setup.parameters.has("SERVO_BLH_RVMASK")) values.SERVO_BLH_RVMASK = 0
   return values
+}
+
+/**
+ * Each motor of the present frame has one output, and no other motor has any. A change that broke off leaves it
+ * otherwise, and choosing the frame again finishes it.
+ */
+function isWhole(setup: MotorSetup, motors: readonly number[], servos: readonly number[]): boolean {
+  const driven = setup.assignments.map(({ functionValue }) => motorNumberForServoFunction(functionValue))
+  return (
+    setup.outputs.length === motors.length &&
+    motors.every(motor => outputOfMotor(setup, motor) !== undefined) &&
+    servos.every(motor => driven.includes(motor))
+  )
 }
 
 /** What makes this output the only one of the yaw servo. Empty when it is that already. */

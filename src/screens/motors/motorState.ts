@@ -1,4 +1,5 @@
 // What the motor controller remembers, and what must hold before it writes or spins anything.
+import type { ParameterDraft } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { AT_REST, type EditingState } from "../../editing/EditingController"
 import {
@@ -12,7 +13,6 @@ import {
   isTableComplete,
 } from "../../editing/guards"
 import { resolveMotorTestSequence } from "../../runtime/motorTest/motorTestOrder"
-import type { MotorValues } from "./motorPlans"
 import { isScriptedClass, type MotorSetup, outputOfMotor, readMotorSetup } from "./motorSetup"
 import type { MotorOrderWizard } from "./orderWizard"
 
@@ -29,10 +29,11 @@ export type SpinArmMeasurement = {
   readonly maximum: number
 }
 
-/** A review that waits for the user's yes. */
+/** A review that waits for the user's yes, or for another one after it broke off. */
 export type PendingMotorWrite = {
   readonly token: string
-  readonly values: MotorValues
+  readonly plan: readonly ParameterDraft[]
+  /** The fingerprint of all that the plan leaves alone. */
   readonly baseline: string
   readonly reboot: boolean
 }

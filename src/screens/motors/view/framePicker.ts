@@ -152,8 +152,7 @@ async function applyFrame(page: MotorPage): Promise<void> {
   const picked = pickedFrame(page.snapshot, page.state)
   if (!picked) return
   page.set({ picked })
-  await page.confirmPlan(page.motors.reviewFrame(picked.frameClass, picked.frameType))
-  const { frameClass, frameType } = page.snapshot
-  if (frameClass.value === picked.frameClass && frameType.value === picked.frameType)
+  // A change that broke off may hold the new frame already, but not yet all of its outputs.
+  if (await page.confirmPlan(page.motors.reviewFrame(picked.frameClass, picked.frameType)))
     page.set({ picked: undefined })
 }
