@@ -1,6 +1,7 @@
 // The MAVLink inspector's screen. The inspector listens only while this is shown.
 import "./inspector.css"
 import type { PageView } from "../../contracts/pages"
+import { confirmInSession } from "../../editing/askInSession"
 import { createScreen, type Screen, type ScreenActions, type ScreenEvents } from "../../ui/kit"
 import { formatFieldValue, messageFieldsJson } from "./fieldValues"
 import { CUSTOM_MESSAGE, type Direction, InspectorChoices, rowKey } from "./InspectorChoices"
@@ -113,7 +114,8 @@ async function requestMessage(
   if (mustAsk) {
     const { revision } = inspector.getSnapshot()
     const question = "此消息供实时界面使用，禁用后相关显示将停止更新。重新请求消息或重连可恢复。是否禁用？"
-    if (!(await screen.ask(question, { title: "禁用关键遥测", confirmLabel: "确认禁用" }))) return
+    const options = { title: "禁用关键遥测", confirmLabel: "确认禁用" }
+    if (!(await confirmInSession(inspector, screen, question, options))) return
     if (revision !== inspector.getSnapshot().revision) throw new Error("页面或连接已变化，请重新执行。")
   }
   await inspector.request(kind, messageId, Number(rate), mustAsk)

@@ -244,7 +244,7 @@ export class PositioningController extends EditingController<State, PositioningS
     const ended = [
       ...(this.#injection.isActive ? ["差分注入"] : []),
       ...(this.#broadcast.status().ridActive ? ["Remote ID 发送"] : []),
-    ].join("和")
+    ].join("和 ")
     if (!ended) return
     this.#interruption = `${cause}，${ended}已停止。请重新开始。`
     this.runtime?.appendStatusEntry("warning", this.#interruption)

@@ -289,7 +289,7 @@ test.each<[string, (bench: Bench) => void, string]>([
     happen(made)
     await clock.passAsync(6000)
     expect([now().ridActive, now().injection.active, peer.isOpen]).toEqual([false, false, false])
-    const told = `${why}差分注入和Remote ID 发送已停止。请重新开始。`
+    const told = `${why}差分注入和 Remote ID 发送已停止。请重新开始。`
     expect(runtime.getSnapshot().statusTexts.map(({ text }) => text)).toContain(told)
     positioning.attach(runtime)
     expect(now().error).toBe(told)
