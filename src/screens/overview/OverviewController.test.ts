@@ -77,6 +77,27 @@ test.each([
   expect(overview.getSnapshot().battery.cells).toBe(cells)
 })
 
+test("guesses no cells in flight: a battery that is half empty would read full", async () => {
+  const { clock, vehicle, overview } = await overviewOf()
+  vehicle.armed = true
+  for (const armed of [true, false]) {
+    vehicle.armed = armed
+    await clock.passAsync(3000)
+    const { total, averageCell } = overview.getSnapshot().battery
+    expect([total.text, averageCell.text]).toEqual(["16.2", "—"])
+  }
+})
+
+test.each([
+  [-2.508, "216.3"],
+  [-0.0001, "0"],
+])("a yaw of %d is told as the heading %s", async (yaw, heading) => {
+  const { clock, vehicle, overview } = await overviewOf()
+  vehicle.telemetry.ATTITUDE = { yaw }
+  await clock.passAsync(2000)
+  expect([textOf(overview, "yaw"), overview.getSnapshot().attitude.yaw.text]).toEqual([heading, heading])
+})
+
 test("offers every field that anybody has sent, but takes readings from the vehicle alone", async () => {
   const { clock, vehicle, overview } = await overviewOf()
   await clock.passAsync(3000)

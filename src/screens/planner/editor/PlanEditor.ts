@@ -36,7 +36,7 @@ type Choices = {
   /** The next fence zone is one to keep out of. */
   excludes: boolean
   defaultAltitude: string
-  /** What was typed into the item editor and not saved, by the item over which it was typed. */
+  /** What was typed and not saved, by the item over which it was typed. */
   readonly typed: Map<string, ItemTexts>
 }
 
@@ -118,8 +118,18 @@ export class PlanEditor {
     this.select(mission.length - 1)
   }
 
+  /** What was typed into its other fields stays there. */
   changeItem(index: number, change: Partial<MissionItem>): void {
+    const { typed } = this.#state
+    const item = this.view.plan[index]
     this.store(withChangedItem(this.view.plan, index, change))
+    const changed = this.view.plan[index]
+    const texts = item && typed.get(keyOf(item))
+    if (!changed || !texts) return
+    typed.delete(keyOf(item))
+    const isChanged = ([field]: [string, string]) => field in change
+    const present = Object.fromEntries(Object.entries(itemTexts(changed)).filter(isChanged))
+    typed.set(keyOf(changed), { ...texts, ...present })
   }
 
   /** Throws while an item has texts that were not saved: they would be missing on the vehicle. */
@@ -133,18 +143,15 @@ export class PlanEditor {
     throw new Error(`第 ${unsaved} 项有未保存的修改；请先保存此项，或改回原值。`)
   }
 
-  type(field: ItemField, text: string): void {
-    const { plan, selected, texts } = this.view
-    const item = plan[selected]
-    if (item && texts) this.#state.typed.set(keyOf(item), { ...texts, [field]: text })
+  type(field: ItemField, text: string, index = this.view.selected): void {
+    const { typed } = this.#state
+    const item = this.view.plan[index]
+    if (item) typed.set(keyOf(item), { ...(typed.get(keyOf(item)) ?? itemTexts(item)), [field]: text })
   }
 
   saveTyped(): void {
-    const { plan, selected, texts } = this.view
-    const item = plan[selected]
-    if (!item || !texts) return
-    this.changeItem(selected, typedItem(texts))
-    this.#state.typed.delete(keyOf(item))
+    const { selected, texts } = this.view
+    if (texts) this.changeItem(selected, typedItem(texts))
   }
 
   moveSelected(step: number): void {

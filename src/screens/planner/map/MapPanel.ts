@@ -65,6 +65,10 @@ export class MapPanel {
       clicked: place => void act(() => this.#click(place)),
       picked: index => void act(() => this.#editor.select(index)),
       dropped: (index, place) => void act(() => this.#editor.changeItem(index, place)),
+      typed: (index, field, text) => {
+        this.#editor.type(field, text, index)
+        redraw()
+      },
       saved: (index, change) => {
         this.#editor.changeItem(index, change)
         redraw()

@@ -3,6 +3,7 @@
 import * as L from "leaflet"
 import { isFenceTool, type Sketch } from "../editor/mapTools"
 import type { EditorView } from "../editor/PlanEditor"
+import type { Spot } from "../plan/edits"
 import {
   FENCE,
   type FenceZone,
@@ -20,6 +21,8 @@ import { pickedPlace, toLatLng } from "./places"
 export type PlanLayerEvents = {
   readonly picked: (index: number) => void
   readonly dropped: (index: number, place: Place) => void
+  /** Into the form of a point, but not saved yet. */
+  readonly typed: (index: number, field: keyof Spot, text: string) => void
   /** From the form of a point. Throws when the change is refused. */
   readonly saved: (index: number, change: Partial<MissionItem>) => void
 }
@@ -36,7 +39,7 @@ export class PlanLayer {
 
   constructor(map: L.Map, events: PlanLayerEvents) {
     this.#events = events
-    this.#form = new PointForm(map, events.saved)
+    this.#form = new PointForm(map, events)
     this.#plan.addTo(map)
     this.#sketch.addTo(map)
   }

@@ -7,6 +7,7 @@ import { FRAME_CHOICES } from "../editor/planCard"
 import { readSpot, spotFields } from "../editor/spotFields"
 import { INVALID_SPOT, type Spot } from "../plan/edits"
 import { FENCE, type MissionItem, type PlanKind } from "../plan/missionItems"
+import type { PlanLayerEvents } from "./PlanLayer"
 import { toLatLng } from "./places"
 
 type Point = { readonly item: MissionItem; readonly index: number; readonly kind: PlanKind }
@@ -22,18 +23,21 @@ export const pointName = (index: number, kind: PlanKind): string =>
 
 export class PointForm {
   readonly #map: L.Map
-  readonly #save: (index: number, spot: Spot) => void
+  readonly #events: Pick<PlanLayerEvents, "typed" | "saved">
   readonly #popup = L.popup({ minWidth: 220, offset: [0, -6], ...CLEAR_OF_PANELS })
   readonly #form = Object.assign(document.createElement("form"), { className: "point-form" })
   #point: Point | undefined
   #view: EditorView | undefined
 
-  constructor(map: L.Map, save: (index: number, spot: Spot) => void) {
+  constructor(map: L.Map, events: Pick<PlanLayerEvents, "typed" | "saved">) {
     this.#map = map
-    this.#save = save
+    this.#events = events
     // Each redraw gives a field without the focus the value of its markup, so what is typed goes there.
     this.#form.addEventListener("input", ({ target }) => {
-      if (target instanceof HTMLInputElement) target.defaultValue = target.value
+      if (!(target instanceof HTMLInputElement)) return
+      target.defaultValue = target.value
+      if (this.#point && this.#isUnchanged(this.#point))
+        events.typed(this.#point.index, target.name as keyof Spot, target.value)
     })
     this.#form.addEventListener("submit", event => {
       event.preventDefault()
@@ -59,14 +63,17 @@ export class PointForm {
     this.#form.querySelector("button")?.toggleAttribute("disabled", view.busy)
   }
 
+  #isUnchanged({ item, index }: Point): boolean {
+    return JSON.stringify(this.#view?.plan[index]) === JSON.stringify(item)
+  }
+
   #submit(): void {
     if (!this.#point) return
-    const { item, index } = this.#point
+    const { index } = this.#point
     try {
       // Items may have been moved, deleted or read anew since the form opened.
-      if (JSON.stringify(this.#view?.plan[index]) !== JSON.stringify(item))
-        throw new Error("点位已改变，请重新选择。")
-      this.#save(index, readSpot(new FormData(this.#form), INVALID_SPOT))
+      if (!this.#isUnchanged(this.#point)) throw new Error("点位已改变，请重新选择。")
+      this.#events.saved(index, readSpot(new FormData(this.#form), INVALID_SPOT))
       this.close()
     } catch (failure) {
       this.#form.querySelector(".form-error")?.replaceChildren(errorText(failure, INVALID_SPOT))
