@@ -23,6 +23,8 @@ export type ManualControlOptions = {
 const PERIOD_MS = 100
 const DEAD_ZONE = 0.08
 const LEFT_BUMPER = 4
+/** Longer than between two repeats of the slowest keyboard. */
+const REPEATS_WITHIN_MS = 1000
 
 /** Keys go by their `code`: a Chinese input method hides their `key`. */
 const HOLD_KEY = "Space"
@@ -35,6 +37,8 @@ const CONTROL_KEYS: ReadonlySet<string> = new Set([
 export class ManualControlLoop {
   readonly #options: ManualControlOptions
   readonly #held = new Set<string>()
+  /** Of all keys that are down, only the last one repeats. */
+  #lastDown: { readonly code: string; readonly repeats: boolean; readonly atMs: number } | undefined
   #running: AbortController | undefined
 
   constructor(options: ManualControlOptions) {
@@ -61,6 +65,8 @@ export class ManualControlLoop {
     for (const swallower of ["contextmenu", "dragstart"])
       addEventListener(swallower, this.stop, { signal, capture: true })
     addEventListener("focusin", this.#stopInPopup, { signal })
+    // Outside, a press on the window's title is enough, and the page hears nothing of it.
+    if (source === "keyboard") document.documentElement.addEventListener("mouseleave", this.stop, { signal })
     document.addEventListener("visibilitychange", () => document.hidden && this.stop(), { signal })
     document.addEventListener("keydown", this.#press, { signal, capture: true })
     document.addEventListener("keyup", this.#letGo, { signal, capture: true })
@@ -71,6 +77,7 @@ export class ManualControlLoop {
     this.#running.abort()
     this.#running = undefined
     this.#held.clear()
+    this.#lastDown = undefined
     this.#options.planner.stopControl()
     this.#options.stopped()
   }
@@ -91,7 +98,7 @@ export class ManualControlLoop {
 
   async #tick(source: ControlSource): Promise<void> {
     const { planner, gamepadIndex, throttlePercent } = this.#options
-    if (!document.hasFocus() || document.hidden) return this.stop()
+    if (!document.hasFocus() || document.hidden || this.#hasLostKeys()) return this.stop()
     const sticks =
       source === "gamepad"
         ? gamepadSticks(navigator.getGamepads()[gamepadIndex()])
@@ -101,15 +108,29 @@ export class ManualControlLoop {
     await planner.controlInput(sticks.roll, sticks.pitch, sticks.yaw, sticks.throttle)
   }
 
+  /** The system's own menus and hotkeys take the keyboard without a word: a key that repeated falls silent. */
+  #hasLostKeys(): boolean {
+    const last = this.#lastDown
+    return !!last?.repeats && this.#options.clock.nowUnixMs() - last.atMs > REPEATS_WITHIN_MS
+  }
+
   readonly #press = (event: KeyboardEvent): void => {
+    const { code, repeat: repeats, altKey, ctrlKey, metaKey } = event
+    // So begin the hotkeys that switch to another window.
+    if (altKey || ctrlKey || metaKey) {
+      this.stop()
+      return
+    }
+    this.#lastDown = { code, repeats, atMs: this.#options.clock.nowUnixMs() }
     if (!isForFlying(event)) return
     event.preventDefault()
-    if (event.code === "Escape") this.stop()
-    else this.#held.add(event.code)
+    if (code === "Escape") this.stop()
+    else this.#held.add(code)
   }
 
   readonly #letGo = (event: KeyboardEvent): void => {
     this.#held.delete(event.code)
+    if (event.code === this.#lastDown?.code) this.#lastDown = undefined
     // A button is pressed when Space comes up.
     if (isForFlying(event)) event.preventDefault()
     if (event.code === HOLD_KEY) this.#options.planner.stopControl()
