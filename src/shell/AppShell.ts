@@ -207,8 +207,18 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       vehicle: this.#overview?.identity.vehicle,
       network: this.#live.networkConfiguration.getSnapshot().supported,
       calibrating: this.#router.isLocked("calibration"),
+      keeps: this.#keeps,
       isLoaded: page => this.#router.has(page),
     }
+  }
+
+  readonly #keeps = (page: PageId): boolean => {
+    const { inspector, canWorkbench } = this.#live
+    const { stats, recordedCount } = inspector.getSnapshot()
+    if (page === "inspector") return stats.length > 0 || recordedCount > 0
+    // The warning that a node was left without firmware.
+    const update = page === "can" && canWorkbench.getSnapshot().bus.firmwareUpdate
+    return !!update && update.status !== "completed"
   }
 
   #show(page: PageId): void {

@@ -19,7 +19,7 @@ export type ModalOptions = {
   readonly closeLabel?: string
   /** Gets the focus. Otherwise it is the first control. */
   readonly focus?: string
-  /** Escape was pressed. Without it, Escape closes the dialog. */
+  /** Escape was pressed, or the close button. Without it, they close the dialog. */
   readonly onEscape?: () => void
   readonly onClosed?: () => void
 }
@@ -50,17 +50,17 @@ export function openModal(options: ModalOptions): Modal {
     if (before) returnFocus(before)
     options.onClosed?.()
   }
+  const giveUp = options.onEscape ?? close
   dialog.addEventListener("cancel", event => {
     // Choosing a file and giving up also sends "cancel", from within.
     if (event.target !== dialog) return
     event.preventDefault()
-    if (options.onEscape) options.onEscape()
-    else close()
+    giveUp()
   })
   dialog.addEventListener("close", event => {
     if (event.target === dialog) close()
   })
-  dialog.querySelector("[data-close]")?.addEventListener("click", close)
+  dialog.querySelector("[data-close]")?.addEventListener("click", giveUp)
 
   document.body.append(dialog)
   noteQuestionOpened()

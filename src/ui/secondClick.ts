@@ -42,7 +42,10 @@ export function installSecondClickGuard(): void {
 }
 
 function notePress(event: MouseEvent): void {
+  // It neither selects a word nor takes the focus from the question's "no".
+  if (isUnreadClick(event)) event.preventDefault()
   lastPress = pressOf(event)
+  lastKey = ""
   if (event.detail <= 1) first = lastPress
 }
 

@@ -1,7 +1,7 @@
 // The dialog in which a script is read and changed. Its fields are the working copy: they are filled once, and
 // nothing that happens on the screen behind touches them.
 import { errorText } from "../../basics/errorText"
-import { button, html, type Markup, type Modal, openModal, textField } from "../../ui/kit"
+import { button, dialogs, html, type Markup, type Modal, openModal, textField } from "../../ui/kit"
 import {
   LONGEST_DESCRIPTION,
   LONGEST_TITLE,
@@ -18,6 +18,8 @@ export type EditorPorts = {
   readonly cannotUpload: () => boolean
 }
 
+type Texts = Pick<ScriptDraft, "name" | "title" | "description" | "text">
+
 /** So many lines stay in sight above a found place. */
 const LINES_ABOVE = 5
 
@@ -26,12 +28,20 @@ export class ScriptEditorDialog {
   readonly #modal: Modal
   readonly #source: HTMLTextAreaElement
   #script: ScriptDraft
+  /** What closing would not lose: as it was opened, saved or sent. */
+  #kept: Texts
   #busy = false
+  /** Resolves when the dialog is gone. */
+  readonly closed: Promise<void>
 
   /** `isBackup`: the script has just been uploaded, and the user is asked to describe and keep it. */
   constructor(script: ScriptDraft, isBackup: boolean, ports: EditorPorts) {
     this.#script = script
     this.#ports = ports
+    let onClosed = () => {}
+    this.closed = new Promise(resolve => {
+      onClosed = resolve
+    })
     this.#modal = openModal({
       title: script.title || script.name,
       eyebrow: isBackup ? "上传完成 · 填写备份信息" : kindOf(script),
@@ -40,20 +50,38 @@ export class ScriptEditorDialog {
       body: editorBody(script),
       foot: editorFoot(script, isBackup),
       focus: isBackup ? "#script-description" : "#script-name",
-      onEscape: () => this.#busy || this.close(),
+      onEscape: () => this.#busy || this.#closeUnlessChanged(),
+      onClosed,
     })
     this.#source = this.#part("#script-text")
     // As markup, a text area would lose a line break at its beginning.
     this.#source.value = script.text
     this.#source.setSelectionRange(0, 0)
     this.#part<HTMLTextAreaElement>("#script-description").value = script.description
+    this.#kept = this.#workingCopy()
     this.#listen()
     this.#showCursor()
     this.showState()
   }
 
-  close(): void {
-    this.#modal.close()
+  /** The screen behind is gone, and with it the vehicle. What was changed stays, to be saved. */
+  leave(): void {
+    if (this.#isChanged()) this.#say("#script-status", "连接已变化。请保存到本地，或下载。")
+    else this.#modal.close()
+  }
+
+  async #closeUnlessChanged(): Promise<void> {
+    const question = "脚本有未保存的修改。关闭后无法找回。"
+    const words = { title: "放弃修改", confirmLabel: "放弃修改", cancelLabel: "继续编辑" }
+    if (!this.#isChanged() || (await dialogs.confirm(question, words))) this.#modal.close()
+  }
+
+  #isChanged(): boolean {
+    const { name, title, description, text } = this.#workingCopy()
+    const kept = this.#kept
+    return (
+      text !== kept.text || name !== kept.name || title !== kept.title || description !== kept.description
+    )
   }
 
   /** Call it when uploading may have become possible, or impossible. */
@@ -76,8 +104,9 @@ export class ScriptEditorDialog {
     onPress("#script-download", ({ name, text }) => this.#ports.download(name, text))
     onPress("#script-save", script => this.#save(script))
     onPress("#script-upload", async ({ name, text }) => {
-      if (await this.#ports.upload(name, text))
-        this.#say("#script-status", "已上传到飞控。请填写说明并保存本地备份。")
+      if (!(await this.#ports.upload(name, text))) return
+      this.#kept = { ...this.#kept, name, text }
+      this.#say("#script-status", "已上传到飞控。请填写说明并保存本地备份。")
     })
   }
 
@@ -97,6 +126,7 @@ export class ScriptEditorDialog {
 
   async #save({ id, ...script }: ScriptDraft): Promise<void> {
     this.#script = await this.#ports.saveCopy(script.personal && id ? { ...script, id } : script)
+    this.#kept = script
     this.#say("#script-save span", "保存本地修改")
     this.#say("#script-status", "已保存到本地仓库并置顶。")
     this.#say(".eyebrow", kindOf(this.#script))

@@ -45,8 +45,8 @@ class ScriptingPage {
 
   #leave(): void {
     this.#scripts.setActive(false)
-    this.#editor?.close()
-    this.#editor = undefined
+    this.#editor?.leave()
+    this.#editor?.showState()
     Object.assign(this.#choices, { retrieving: false, retrieveError: "" })
   }
 
@@ -165,7 +165,7 @@ class ScriptingPage {
     const text = await this.#files.read(file)
     checkToken()
     if (await this.#upload(name, text))
-      this.#edit({ name, title: name, description: "", text, personal: false }, true)
+      void this.#edit({ name, title: name, description: "", text, personal: false }, true)
   }
 
   async #removeLocal({ id, name }: ScriptLibraryEntry): Promise<void> {
@@ -184,19 +184,22 @@ class ScriptingPage {
       const script = await this.#files.retrieve(this.#choices.address)
       if (left.aborted) return
       show(false)
-      this.#edit(script)
+      void this.#edit(script)
     } catch (failure) {
       if (!left.aborted) show(false, errorText(failure, "检索失败。"))
     }
   }
 
-  #edit(script: ScriptDraft, isBackup = false): void {
-    this.#editor?.close()
+  /** A script that arrives while another one is edited waits until that one is closed. */
+  async #edit(script: ScriptDraft, isBackup = false): Promise<void> {
+    await this.#editor?.closed
+    if (this.screen.left().aborted) return
     this.#editor = new ScriptEditorDialog(script, isBackup, {
       saveCopy: draft => this.#scripts.saveCopy(draft),
       download: this.#files.save,
       upload: (name, text) => this.#upload(name, text),
-      cannotUpload: () => cannotWrite(this.#scripts.getSnapshot(), this.#choices),
+      cannotUpload: () =>
+        this.screen.left().aborted || cannotWrite(this.#scripts.getSnapshot(), this.#choices),
     })
   }
 }

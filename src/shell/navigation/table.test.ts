@@ -7,6 +7,7 @@ const linked: Situation = {
   vehicle: "ArduCopter",
   network: false,
   calibrating: false,
+  keeps: () => false,
   isLoaded: () => true,
 }
 
@@ -23,6 +24,7 @@ describe("the navigation", () => {
     ["a plane, which mixes no motors", { vehicle: "ArduPlane" }, 22],
     ["expert mode", { expert: true }, 28],
     ["expert mode and a network", { expert: true, network: true }, 29],
+    ["a recording whose link has ended", { linkUp: false, keeps: (page: PageId) => page === "inspector" }, 7],
     ["a calibration whose link has dropped", { linkUp: false, calibrating: true }, 23],
   ])("counts the pages with %s", (_name, change, count) => {
     expect(labels(change)).toHaveLength(count)
@@ -39,6 +41,12 @@ test.each<[name: string, page: PageId, change: Partial<Situation>, expected: Pag
   ["never leaves the flashing of firmware", "firmware", { linkUp: false }, "firmware"],
   ["goes back to the documentation when the vehicle goes", "power", { linkUp: false }, "docs"],
   ["stays where no vehicle is needed", "feedback", { linkUp: false }, "feedback"],
+  [
+    "stays with what the link has left",
+    "inspector",
+    { linkUp: false, keeps: page => page === "inspector" },
+    "inspector",
+  ],
   ["holds on to a running calibration", "docs", { linkUp: false, calibrating: true }, "calibration"],
 ])("after a change of the link: %s", (_name, page, change, expected) => {
   expect(pageAfterLinkChange(page, { ...linked, ...change })).toBe(expected)

@@ -59,6 +59,8 @@ export type Situation = {
   readonly network: boolean
   /** A calibration runs that must not be left. */
   readonly calibrating: boolean
+  /** The last link has left something on this page, until the next one begins. */
+  readonly keeps: (page: PageId) => boolean
   readonly isLoaded: (page: PageId) => boolean
 }
 
@@ -68,7 +70,7 @@ export function offeredEntries(situation: Situation): readonly NavigationEntry[]
 
 function isOffered(entry: NavigationEntry, situation: Situation): boolean {
   if (entry.offered === "always") return true
-  if (!situation.linkUp && !situation.calibrating) return false
+  if (!situation.linkUp && !situation.calibrating) return situation.keeps(entry.id)
   if (entry.expert && !situation.expert) return false
   if (entry.id === "network") return situation.network
   // Only multicopters mix motors.
@@ -92,5 +94,5 @@ export function pageAfterLinkChange(page: PageId, situation: Situation): PageId 
   if (page === "firmware") return page
   if (situation.linkUp)
     return KEPT_ON_CONNECT.has(page) || !situation.isLoaded("overview") ? page : "overview"
-  return ENTRIES.some(entry => entry.id === page && entry.offered === "always") ? page : "docs"
+  return ENTRIES.some(entry => entry.id === page && isOffered(entry, situation)) ? page : "docs"
 }
