@@ -2,11 +2,13 @@ import { gzipSync } from "node:zlib"
 import { afterEach, expect, test, vi } from "vitest"
 import { manifestAt } from "../../../test/firmware/samples"
 import { FIRMWARE_SERVER_ORIGIN } from "../../basics/outsideAddresses"
+import type { FirmwareManifestEntry } from "../../contracts/desktop"
 import { BrowserFirmwareServer } from "./BrowserFirmwareServer"
 import {
   compareFirmwareVersions,
   filterFirmwareBuilds,
   installedFirmwareVersion,
+  suggestBuild,
 } from "./filterFirmwareBuilds"
 import { listReleaseTypes, parseFirmwareManifest } from "./manifest"
 
@@ -62,6 +64,16 @@ test.each([
     expect(builds.map(({ url }) => url.split("/").slice(4, 6).join("/")).join(" ")).toBe(folders)
   },
 )
+
+test.each([
+  ["all", "LATEST BETA STABLE-4.6.3 OFFICIAL", "STABLE-4.6.3"],
+  ["all", "LATEST BETA", "BETA"],
+  ["all", "LATEST", undefined],
+  ["dev", "LATEST DEV", "LATEST"],
+] as const)("of the channel %s with %s, it suggests %s", (channel, releaseTypes, expected) => {
+  const builds = releaseTypes.split(" ").map(releaseType => ({ releaseType }) as FirmwareManifestEntry)
+  expect(suggestBuild(builds, channel)?.releaseType).toBe(expected)
+})
 
 test("orders versions by their numbers, then by their stage", () => {
   const ascending = ["4.6.0-dev", "4.6.0-beta3", "4.6.0-beta10", "V4.6.0-rc1", "4.6.0", "4.6.9", "V4.10.0"]

@@ -48,6 +48,18 @@ export function filterFirmwareBuilds(
     )
 }
 
+/**
+ * The build that a list of builds, newest first, offers by itself: the newest release, as it is announced. A
+ * development build is only for those who have asked for that channel.
+ */
+export function suggestBuild(
+  builds: readonly FirmwareManifestEntry[],
+  channel: FirmwareChannel,
+): FirmwareManifestEntry | undefined {
+  const newest = (kind: FirmwareChannel) => builds.find(({ releaseType }) => CHANNELS[kind].test(releaseType))
+  return newest("stable") ?? newest("beta") ?? (channel === "dev" ? builds[0] : undefined)
+}
+
 /** Most carry the plain name of their board, and only the address tells. */
 const isHelicopterBuild = ({ url, platform }: FirmwareManifestEntry) =>
   /-heli(\/|$)/i.test(url) || /-heli$/i.test(platform)

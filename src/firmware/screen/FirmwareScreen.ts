@@ -4,7 +4,7 @@ import type { PageView } from "../../contracts/pages"
 import { confirmInSession } from "../../editing/askInSession"
 import { browserScheduler } from "../../runtime/browserScheduler"
 import { createScreen, type Screen, type ScreenActions, takeChosenFile } from "../../ui/kit"
-import type { FirmwareChannel, FirmwareVehicle } from "../builds/filterFirmwareBuilds"
+import { type FirmwareChannel, type FirmwareVehicle, suggestBuild } from "../builds/filterFirmwareBuilds"
 import type { FirmwareFiles } from "../FirmwareFiles"
 import type { FirmwareChoice, FirmwareUpdateController } from "../update/FirmwareUpdateController"
 import type { FirmwareCommand, FirmwareMode, FirmwareSnapshot } from "../update/firmwareState"
@@ -104,14 +104,14 @@ class FirmwarePage {
 
   #view(): FirmwareView {
     const snapshot = this.#firmware.getSnapshot()
-    const { builds, busy } = snapshot
+    const { builds, busy, channel } = snapshot
     return {
       ...snapshot,
       targets: this.#firmware.targets,
       desktop: this.#desktop,
       locked: busy !== "" || this.#pending,
       failure: this.screen.failure(),
-      build: (builds.find(({ url }) => url === this.#build) ?? builds[0])?.url ?? "",
+      build: (builds.find(({ url }) => url === this.#build) ?? suggestBuild(builds, channel))?.url ?? "",
       eraseConfirmed: this.#eraseConfirmedFor === selectionKey(snapshot),
       serial: this.#serial,
       dfu: this.#dfu,
@@ -164,10 +164,9 @@ class FirmwarePage {
     return confirmInSession(this.#firmware, this.screen, question, { ...options, change: "restart" })
   }
 
-  /** Over DFU, the tick is the question. */
   async #flash(): Promise<void> {
     const view = this.#view()
-    if (view.mode !== "dfu" && !(await this.#ask(flashQuestion(view)))) return
+    if (!(await this.#ask(flashQuestion(view)))) return
     await this.#firmware.flash({ confirmed: true, eraseConfirmed: view.eraseConfirmed })
   }
 }

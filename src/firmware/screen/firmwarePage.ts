@@ -31,7 +31,7 @@ export type FirmwareView = FirmwareSnapshot & {
   /** The controller is busy, or an action of the screen has not ended. */
   readonly locked: boolean
   readonly failure: string
-  /** The address of the chosen build. */
+  /** The address of the chosen build; empty when there is none that suggests itself. */
   readonly build: string
   readonly eraseConfirmed: boolean
   readonly serial: PortList
@@ -158,13 +158,14 @@ function buildChoice({ builds, build, target, listBusy, listError, loaded, locke
     label: `${platform} · ${versionStr} · ${releaseType}`,
   }))
   if (choices.length === 0) choices.push({ value: "", label: "此型号/载具/通道暂无构建" })
+  else if (!build) choices.unshift({ value: "", label: "仅有开发版，请选择" })
   const status = listBusy ? "正在读取官方固件列表…" : listError || (target ? "" : "先选择准确的飞控型号。")
   return html`
     ${field("可用固件", "fw-build", selectField(choices, { id: "fw-build", value: build, disabled: locked }))}
     <div class="fw-line">
       <p id="fw-list-status" class="hint ${listError && !listBusy ? "fw-error" : ""}" role="status">${status}</p>
       ${button("刷新列表", { id: "fw-list", icon: "reload", disabled: locked || listBusy || !target })}
-      ${button("下载所选固件", { id: "fw-download", icon: "download", look: loaded ? "plain" : "primary", disabled: locked || builds.length === 0 })}
+      ${button("下载所选固件", { id: "fw-download", icon: "download", look: loaded ? "plain" : "primary", disabled: locked || !build })}
     </div>`
 }
 

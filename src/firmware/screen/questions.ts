@@ -17,15 +17,28 @@ export const COMMAND_QUESTIONS: Readonly<Record<FirmwareCommand, Question>> = {
   ],
 }
 
+/** Over DFU nothing but the user can tell whether the firmware fits the board. */
+const UNKNOWN_TARGET = {
+  usb: "USB Bootloader 校验的飞控",
+  sd: "当前飞控",
+  dfu: "所选 DFU 设备（型号未选择，请核对）",
+}
+const HOW = {
+  usb: "请保持 USB 供电与连接。",
+  sd: "会替换 SD 卡上的待升级文件并重启。",
+  dfu: "将清除当前全部配置，请核对飞控型号，并保持 USB 供电与连接。",
+}
+
 export function flashQuestion(snapshot: FirmwareSnapshot): Question {
   const { loaded, target, mode } = snapshot
-  const what = `将刷写 ${loaded?.name} 至 ${target?.name ?? "USB Bootloader 校验的飞控"}。`
-  const how = mode === "sd" ? "会替换 SD 卡上的待升级文件并重启。" : "请保持 USB 供电与连接。"
-  const paragraphs = [parameterWarning(snapshot), `${what}${how}`].filter(Boolean)
+  const version = loaded?.version ?? "版本未知"
+  const what = `将刷写 ${loaded?.name}（${version}）至 ${target?.name ?? UNKNOWN_TARGET[mode]}。`
+  const paragraphs = [parameterWarning(snapshot), `${what}${HOW[mode]}`].filter(Boolean)
   return [paragraphs.join("\n\n"), { title: "确认刷写", confirmLabel: "开始刷写" }]
 }
 
-function parameterWarning({ loaded, current, vehicle }: FirmwareSnapshot): string {
+function parameterWarning({ loaded, current, vehicle, mode }: FirmwareSnapshot): string {
+  if (mode === "dfu") return ""
   if (!loaded?.source) return "本地 APJ 无法确认载具类型，升级可能重置参数，请确认已备份。"
   if (!current || current.vehicle === `Ardu${vehicleTypeOf(vehicle)}`) return ""
   return "将切换载具类型。官方固件参数格式不同，启动时会重置原参数，需重新配置；无需因此擦除 Bootloader。"

@@ -56,6 +56,26 @@ test.each<[string, Parameters<typeof meetBoard>[0], string]>([
   expect([target?.name, `${vehicle} ${mode} ${update?.version}`]).toEqual(["MatekH743", expected])
 })
 
+test("the target follows the board last connected, and what was loaded for the one before goes", async () => {
+  const { firmware, download } = await meetBoard({ usb: true })
+  firmware.configure({ mode: "dfu" })
+  await download()
+  expect(firmware.getSnapshot().loaded?.kind).toBe("hex")
+  const next = await linkVehicle(COPTER_4_6_0)
+  next.vehicle.banner = [...next.vehicle.banner, "Pixhawk6X 00280030 3335510E 39363634"]
+  firmware.attach(next.runtime, true)
+  await Promise.all([
+    next.runtime.requestParameterList({ strategy: "parameter-protocol" }),
+    next.clock.passAsync(4000, 10),
+  ])
+  firmware.detach()
+  expect(firmware.getSnapshot()).toMatchObject({
+    target: { name: "Pixhawk6X" },
+    loaded: undefined,
+    notice: "",
+  })
+})
+
 test("asks once for a board that has no builds, and drops an update that is found after the link has ended", async () => {
   const { clock, firmware, server } = await meetBoard()
   server.list.mockClear().mockResolvedValueOnce({ entries: [], releaseTypes: [] })
@@ -127,6 +147,8 @@ test.each<[string, (board: Board) => void]>([
   const board = await meetBoard()
   introduce(board)
   await board.clock.passAsync(100, 10)
+  board.firmware.configure({ target: "MatekH743" })
+  await board.firmware.refreshBuilds()
   await board.download()
   expect(await board.finish(board.firmware.flash({ confirmed: true }))).toContain("必须匹配当前飞控准确型号")
 })
@@ -150,7 +172,7 @@ test("the user's own file passes for an official build only if it holds the same
   expect(firmware.getSnapshot().loaded).not.toHaveProperty("source")
   await firmware.loadFile("own.apj", sample("arducopter.apj"))
   await firmware.probeSd("")
-  expect(firmware.getSnapshot()).toMatchObject({ sdReady: true, loaded: { version: "V4.8.0-dev" } })
+  expect(firmware.getSnapshot()).toMatchObject({ sdReady: true, loaded: { version: "V4.6.3" } })
 })
 
 test("fetches the form that the mode needs, each once, and only official files for its own vehicles", async () => {
@@ -189,6 +211,13 @@ test.each([
     ])
   },
 )
+
+test("a factory reset whose answer is lost may have happened, and says so", async () => {
+  const { vehicle, firmware, finish } = await meetBoard({ usb: true })
+  vehicle.whenSaying("COMMAND_ACK", { where: ({ command }) => command === 245, lose: true })
+  expect(await finish(firmware.command("reset", true))).toContain("参数可能已清除，下次启动后恢复默认")
+  expect(restartsAsked(vehicle)).toEqual([])
+})
 
 test("refuses what would cut a radio link for good, or take a port that is in use", async () => {
   const onRadio = await meetBoard()

@@ -20,6 +20,7 @@ import {
   type BoardTarget,
   compareFirmwareVersions,
   filterFirmwareBuilds,
+  suggestBuild,
 } from "../builds/filterFirmwareBuilds"
 import { isSameImage, verifyAbin } from "../images/abin"
 import { progressFilter } from "../timing"
@@ -77,6 +78,8 @@ export class FirmwareUpdateController extends VehicleController<
   #attachingOverUsb = false
   /** The board and firmware for which an update was last looked for unasked. */
   #autoKey = ""
+  /** The board of this link that the target has followed. Afterwards the user may choose another. */
+  #followedBoard: string | undefined
   #active = false
 
   constructor(host: FirmwareUpdateHost) {
@@ -120,7 +123,9 @@ export class FirmwareUpdateController extends VehicleController<
 
   protected override onTurnEnded(why: TurnEnd): FirmwareState {
     this.#autoKey = ""
-    if (why !== "detached") return { ...this.state, update: undefined }
+    this.#followedBoard = undefined
+    if (why === "vehicle-changed") return { ...this.state, ...this.#nothingSaid(), update: undefined }
+    if (why === "link-lost") return { ...this.state, update: undefined }
     this.#listings.begin()
     return { ...this.state, update: undefined, usb: false, listBusy: false }
   }
@@ -135,8 +140,9 @@ export class FirmwareUpdateController extends VehicleController<
   /** Whether it is a helicopter is known only with its parameters. */
   #followBoard(board: CurrentBoard, hasParameters: boolean): void {
     const before = this.state.current
+    if (!before) this.update(this.#nothingSaid())
     if (!sameItems(before && Object.values(before), Object.values(board))) this.update({ current: board })
-    if (!this.state.target && hasParameters) this.#chooseLike(board)
+    if (hasParameters && board.name !== this.#followedBoard) this.#chooseLike(board)
     if (before?.name && before.name !== board.name) {
       this.#selections.begin()
       this.update({ ...NOTHING_LOADED, update: undefined })
@@ -151,13 +157,26 @@ export class FirmwareUpdateController extends VehicleController<
   }
 
   #chooseLike(board: CurrentBoard): void {
+    this.#followedBoard = board.name
+    const { target: before, usb } = this.state
     const target = this.#findTarget(board.name)
-    if (!target) return
-    this.update({
-      target,
-      vehicle: firmwareVehicleOf(board) ?? "Copter",
-      ...(!this.state.usb && { mode: "sd" }),
-    })
+    if (target?.name === before?.name) return
+    // A file of the user's own may have been loaded before any board was known.
+    if (before) this.#selectTarget(target)
+    else this.update({ target })
+    this.update({ vehicle: firmwareVehicleOf(board) ?? "Copter", ...(target && !usb && { mode: "sd" }) })
+  }
+
+  /** What was listed and loaded for another board must not be written to this one. */
+  #selectTarget(target: BoardTarget | undefined): void {
+    this.#selections.begin()
+    this.#listings.begin()
+    this.#unload({ target, entries: undefined, listError: "", listBusy: false })
+  }
+
+  /** What was said of one vehicle is over when another answers, unless an operation still runs. */
+  #nothingSaid(): Partial<FirmwareState> {
+    return this.state.busy ? {} : { ...NOTHING_SAID, identity: undefined }
   }
 
   #findTarget(name: string): BoardTarget | undefined {
@@ -188,6 +207,7 @@ export class FirmwareUpdateController extends VehicleController<
     const { usb, artifactRevision } = this.state
     if (choice.mode && choice.mode !== "sd" && isConnected(this.vehicle) && !usb)
       throw new Error("非 USB 连接仅支持 SD 卡升级。")
+    if (target) this.#followedBoard = this.state.current?.name
     this.#selections.begin()
     this.#listings.begin()
     this.update({
@@ -268,9 +288,10 @@ export class FirmwareUpdateController extends VehicleController<
   /** Looks whether the loaded firmware can go onto the SD card. Without one, it loads the named build first. */
   probeSd(address: string): Promise<void> {
     return this.run("检测 SD 升级", async () => {
-      const { builds } = this.getSnapshot()
+      const { builds, channel } = this.getSnapshot()
       const before = this.state.loaded?.kind === "apj" ? this.state.loaded : undefined
-      const build = before?.entry ?? builds.find(({ url }) => url === address) ?? builds[0]
+      const build =
+        before?.entry ?? builds.find(({ url }) => url === address) ?? suggestBuild(builds, channel)
       if (!build) throw new Error("请先选择飞控型号并查询固件版本，再检测 SD 升级支持。")
       if (!before) await this.#loadBuild(build, build.url)
       const { loaded } = this.state

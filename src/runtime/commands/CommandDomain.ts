@@ -6,6 +6,7 @@ import type { CommandParams } from "../../contracts/services"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { ExpectedStatusText } from "../telemetry/StatusTexts"
 import type { CommandAck } from "./AckWaits"
+import { CommandRefusal, withReason } from "./CommandRefusal"
 import { CommandSender, type CommandSenderHost } from "./CommandSender"
 import { commandResultName } from "./commandNames"
 import {
@@ -42,6 +43,8 @@ export type SerialPassthroughOptions = {
   readonly sourcePort?: number
   readonly statusTextTimeoutMs?: number
 }
+
+const RESET_UNANSWERED = "未收到飞控应答，参数可能已清除，下次启动后恢复默认。请重启飞控，再核对参数。"
 
 export class CommandDomain extends CommandSender {
   readonly #host: CommandDomainHost
@@ -102,11 +105,19 @@ export class CommandDomain extends CommandSender {
     await this.sendCommand(MAV_CMD.PREFLIGHT_CALIBRATION, [0, 0, 0, 0, 0, 1, 0], { waitForAck: true })
   }
 
+  /** The settings stay in use until the next start. So a lost answer would hide that they are gone. */
   async resetParametersToDefaults(): Promise<void> {
     this.assertNotArmed("Disarm the vehicle before resetting parameters to defaults.")
-    await this.sendCommand(MAV_CMD.PREFLIGHT_STORAGE, [2, 0, 0, 0, 0, 0, 0], {
-      waitForAck: true,
-      requireFinalAck: true,
+    const answer = this.waitForCommandAck(MAV_CMD.PREFLIGHT_STORAGE, undefined, { requireFinalAck: true })
+    try {
+      await this.sendCommand(MAV_CMD.PREFLIGHT_STORAGE, [2, 0, 0, 0, 0, 0, 0])
+    } catch (notSent) {
+      answer.cancel(new Error("Not sent."))
+      throw notSent
+    }
+    await answer.result.catch(async (cause: unknown) => {
+      if (cause instanceof CommandRefusal) throw await withReason(cause)
+      throw new Error(RESET_UNANSWERED, { cause })
     })
   }
 

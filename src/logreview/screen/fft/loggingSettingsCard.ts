@@ -8,6 +8,7 @@ import { button, type Column, card, dataTable, html, type Markup, type Tone } fr
 
 export type FftLogging = SnapshotSource<{ readonly fftLoggingBlocked: string }> & {
   readonly applyFftLoggingSettings: () => Promise<void>
+  readonly onNewSession: (listener: () => void) => () => void
 }
 
 type Status = { readonly text: string; readonly tone: Tone }
@@ -26,6 +27,12 @@ const NOTCH_FIRST =
 
 export function createLoggingSettingsCard(logging: FftLogging | undefined, redraw: () => void) {
   let status: Status | undefined
+  // For good, like the card itself: what was written to one vehicle says nothing of the next.
+  logging?.onNewSession(() => {
+    if (status === WRITING) return
+    status = undefined
+    redraw()
+  })
   const blocked = () => logging?.getSnapshot().fftLoggingBlocked ?? "请在完整 Configurator 中连接飞控后写入。"
   return {
     draw: () => renderLoggingSettingsCard(status, blocked()),
