@@ -27,7 +27,7 @@ async function connect(options: VehicleOptions, screen: string) {
   return { vehicle, transmitter }
 }
 const { press, see } = userOf(() => app.page)
-const { captureStickLimits, mapSticks, moveSticks } = stepsOf(() => app.page)
+const { captureStickLimits, mapSticks, moveSticks, saveStickLimits } = stepsOf(() => app.page)
 const list = (name: string) => app.page.getByRole("combobox", { name, exact: true })
 
 test("the mapping wizard's last step doesn't arm the vehicle, and a reload lifts the block", async () => {
@@ -43,7 +43,7 @@ test("a calibration warns of a trim, which can be typed while the bars move; a p
   const { vehicle, transmitter } = await connect(copterWithRadio({ RC3_TRIM: 1000 }), "接收机")
   await captureStickLimits(transmitter)
   await see("CH 3 的 Trim 超出新范围，请调整后再解锁。")
-  await press("保存并写入飞控")
+  await saveStickLimits()
   await see("已写入并回读确认 8 项。CH 3 的 Trim")
 
   await page.getByLabel("RC3_TRIM").fill("10")

@@ -72,6 +72,13 @@ export function stepsOf(window: () => Page) {
       await press("完成采集，查看结果")
     },
 
+    /** It changes the ends of yaw and throttle, so that the vehicle could arm by itself. */
+    async saveStickLimits(): Promise<void> {
+      await press("保存并写入飞控")
+      await press("桨叶已拆下")
+      await see("已写入并回读确认 8 项。")
+    },
+
     async calibrateVoltage(measured: string): Promise<void> {
       await see("实时数据")
       await window().getByLabel("实测电压（V）").fill(measured)

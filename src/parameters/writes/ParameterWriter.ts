@@ -146,8 +146,9 @@ export class ParameterWriter {
     const vehicle = host.vehicle()
     onSending?.()
     const readBack = waiters.add(id, value, verifyTimeoutMs)
+    unanswered.follow(id)
     // What the table doesn't hold, it can't show wrongly. The vehicle may not even know it, and never answer.
-    if (table.get(id)) unanswered.follow(id)
+    const giveUp = () => (table.get(id) ? unanswered.giveUp(id) : unanswered.settle(id))
     try {
       await host.protocol.send({
         type: "PARAM_SET",
@@ -160,7 +161,7 @@ export class ParameterWriter {
     } catch (error) {
       const failure = error instanceof Error ? error : new Error("Unknown parameter send error.")
       readBack.cancel(failure)
-      unanswered.giveUp(id)
+      giveUp()
       throw failure
     }
     try {
@@ -171,7 +172,7 @@ export class ParameterWriter {
       const message = errorText(error, "Unknown parameter verification error.")
       host.appendStatusEntry("warning", `Failed to verify parameter ${paramId}: ${message}`)
       host.emit()
-      unanswered.giveUp(id)
+      giveUp()
       throw new ParameterVerifyTimeoutError(message, paramId, value, error)
     }
   }
