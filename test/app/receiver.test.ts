@@ -26,7 +26,7 @@ async function connect(options: VehicleOptions, screen: string) {
   await see("遥控输入实时更新")
   return { vehicle, transmitter }
 }
-const { press, see } = userOf(() => app.page)
+const { see } = userOf(() => app.page)
 const { captureStickLimits, mapSticks, moveSticks, saveStickLimits } = stepsOf(() => app.page)
 const list = (name: string) => app.page.getByRole("combobox", { name, exact: true })
 
