@@ -79,6 +79,16 @@ describe("six postures", () => {
   })
 })
 
+test("after a success, a second try that fails still needs the restart, but completes nothing", async () => {
+  const { vehicle, calibration, run, now } = await openTool("level")
+  const postures = teachPostures(vehicle)
+  await run(calibration.start("level"), 3000)
+  expect(now()).toMatchObject({ rebootRequired: true, completedTool: "level" })
+  postures.levelResult = 4
+  await run(calibration.start("level"), 3000)
+  expect(now()).toMatchObject({ rebootRequired: true, completedTool: null })
+})
+
 test.each([
   [0, "succeeded"],
   [1, "failed"],

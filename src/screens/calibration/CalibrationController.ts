@@ -58,6 +58,7 @@ const AT_START: CalibrationState = {
   error: "",
   note: "",
   rebootRequired: false,
+  completedTool: null,
   restarting: false,
   reconnectAttempt: 0,
 }

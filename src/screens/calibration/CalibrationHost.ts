@@ -33,6 +33,8 @@ export type CalibrationState = {
   readonly error: string
   readonly note: string
   readonly rebootRequired: boolean
+  /** The tool that has succeeded, until one is started again. */
+  readonly completedTool: CalibrationTool | null
   /** The reboot after a calibration runs, with its reconnect. */
   readonly restarting: boolean
   readonly reconnectAttempt: number

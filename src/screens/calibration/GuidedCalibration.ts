@@ -93,7 +93,7 @@ export class GuidedCalibration {
     return host.operation(async ({ runtime, isCurrent }) => {
       this.#ownAction = undefined
       this.#askedStep = -1
-      host.update({ tool, note: "" })
+      host.update({ tool, note: "", completedTool: null })
       if (tool === "accelerometer") {
         await this.#waitForStillness()
         if (!isCurrent()) throw new Error("连接已变化，未发送校准命令。")
@@ -164,7 +164,8 @@ export class GuidedCalibration {
   async #takeSuccess(): Promise<void> {
     const host = this.#host
     const isCurrent = host.joinTurn()
-    host.update({ rebootRequired: true, note: "校准已完成，需要重启飞控。" })
+    const { tool: completedTool } = host.state
+    host.update({ rebootRequired: true, completedTool, note: "校准已完成，需要重启飞控。" })
     // The runtime is still telling the other controllers of this snapshot.
     await Promise.resolve()
     try {

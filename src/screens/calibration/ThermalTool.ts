@@ -78,7 +78,7 @@ export class ThermalTool {
       durationMs: minutes * 60_000,
       restoreSettings: settings.map(({ id, value }) => ({ id, value: this.#read(id) ?? value })),
     }
-    host.update({ tool: "temperature" })
+    host.update({ tool: "temperature", completedTool: null })
     await host.operation(operation => this.#prepare(request, operation))
   }
 
@@ -156,6 +156,7 @@ export class ThermalTool {
     if (this.#run?.phase === "complete")
       host.update({
         rebootRequired: true,
+        completedTool: "temperature",
         error: "",
         note: "所有选中 IMU 均已回报温度校准完成，需要重启飞控。",
       })

@@ -6,7 +6,7 @@ import type { CalibrationController } from "../CalibrationController"
 import { checkLargeCompassInput } from "../CompassTool"
 import { orientationMode } from "./compassView"
 import { changedOffsets } from "./offsetView"
-import type { View } from "./parts"
+import { isCompleted, type View } from "./parts"
 import { MANUAL_ORIENTATION } from "./postureViews"
 import { abandonQuestion, thermalRequest } from "./thermalView"
 
@@ -22,8 +22,12 @@ export type ActionContext = {
 
 export const ACTIONS: Readonly<Record<string, (context: ActionContext) => unknown>> = {
   cancel: ({ calibration }) => calibration.cancel(),
-  "calibration-reboot": ({ calibration, confirmed }) =>
-    confirmed("校准已完成，需要重启飞控。现在重启？", () => calibration.rebootAfterCalibration(), "restart"),
+  "calibration-reboot": ({ calibration, view, confirmed }) =>
+    confirmed(
+      isCompleted(view) ? "校准已完成，需要重启飞控。现在重启？" : "先前的校准需要重启飞控后生效。现在重启？",
+      () => calibration.rebootAfterCalibration(),
+      "restart",
+    ),
 
   "orientation-start": ({ calibration }) => calibration.orientation.startOrientation(),
   "orientation-next": ({ calibration }) => calibration.orientation.nextOrientation(),

@@ -15,7 +15,7 @@ import { needsAccelerometer } from "../CalibrationController"
 import type { CalibrationTool } from "../CalibrationHost"
 import { compassView } from "./compassView"
 import { offsetView } from "./offsetView"
-import { primaryButton, type View } from "./parts"
+import { rebootButton, type View } from "./parts"
 import { accelerometerView, levelView, orientationView } from "./postureViews"
 import { thermalView } from "./thermalView"
 
@@ -91,7 +91,7 @@ function toolHead(view: View, label: string, error: string): Content {
     <header class="tool-head">
       <h2>${label}</h2>
       <div id="calibration-notice" aria-live="polite">${text && notice(text, { tone: error ? "warning" : "plain" })}</div>
-      ${offersReboot && primaryButton("校准已完成 · 确认重启", "calibration-reboot", view.unable)}
+      ${offersReboot && rebootButton(view)}
     </header>`
 }
 

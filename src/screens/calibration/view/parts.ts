@@ -44,9 +44,18 @@ export const actionButton = (label: string, action: string, options: ButtonOptio
 export const primaryButton = (label: string, action: string, disabled: boolean): Markup =>
   actionButton(label, action, { look: "primary", disabled })
 
+/** The open tool waits only for the reboot. An earlier calibration says nothing of a tool that failed or is untried. */
+export const isCompleted = ({ rebootRequired, completedTool, tool, error }: View): boolean =>
+  rebootRequired && completedTool === tool && !error
+
 /** After a success the next step is the reboot, not another start. */
 export const startButton = (view: View, label: string, action: string, disabled: boolean): Markup =>
-  actionButton(label, action, { look: view.rebootRequired ? "plain" : "primary", disabled })
+  actionButton(label, action, { look: isCompleted(view) ? "plain" : "primary", disabled })
+
+export const rebootButton = (view: View): Markup =>
+  isCompleted(view)
+    ? primaryButton("校准已完成 · 确认重启", "calibration-reboot", view.unable)
+    : actionButton("先前的校准待生效 · 重启飞控", "calibration-reboot", { disabled: view.unable })
 
 export function poseFigure(pose: PoseName, label: string, caption: string): Markup {
   return html`<figure class="pose-figure">${calibrationImages[pose](label)}<figcaption>${caption}</figcaption></figure>`
