@@ -85,7 +85,9 @@ test("a lost echo ends the run, and the next one goes on with what is not confir
   loseEcho(vehicle, 2)
   expect(await write()).toContain("Timed out")
   expect(states()).toEqual(["confirmed", "failed", "pending"])
-  expect(tuning.getSnapshot().error).toMatch(/^已确认 1\/3 项。Timed out.* 已写入项保留，不自动回滚。$/)
+  expect(tuning.getSnapshot().error).toMatch(
+    /^已确认 1\/3 项（ATC_RAT_RLL_P）。Timed out.* 已写入项保留，不自动回滚。$/,
+  )
 
   await write()
   expect(tuning.getSnapshot()).toMatchObject({
@@ -96,6 +98,17 @@ test("a lost echo ends the run, and the next one goes on with what is not confir
   expect([sent(), vehicle.parameters.get("ATC_RAT_RLL_D")?.value]).toEqual([4, Math.fround(0.00365)])
 })
 
+test("a link that breaks in the middle of a run leaves the names of what was written", async () => {
+  const { vehicle, tuning, write, states } = await meet()
+  tuning.stageValues(GAINS)
+  vehicle.whenHearing("PARAM_SET", {
+    where: ({ param_id }) => param_id === "ATC_RAT_RLL_I" && [vehicle.hangUp()].length === 0,
+  })
+  const failure = await write()
+  expect(failure).toContain("已确认 1/3 项（ATC_RAT_RLL_P）。")
+  expect([tuning.getSnapshot().error, states()]).toEqual([failure, []])
+})
+
 test("a stop lets the value in flight finish, and does not hold for the next run", async () => {
   const { tuning, write, states } = await meet()
   tuning.stageValues([...GAINS, { id: "QUIK_AXES", value: 8 }])
@@ -104,7 +117,8 @@ test("a stop lets the value in flight finish, and does not hold for the next run
     expect(() => tuning.stage("QUIK_AXES", "1")).toThrow("正在写入，请稍候。")
     tuning.cancel()
   })
-  expect([failure, ...states()]).toEqual(["已停止后续写入。", "confirmed", "pending", "pending", "pending"])
+  expect(failure).toContain("已停止后续写入。")
+  expect(states()).toEqual(["confirmed", "pending", "pending", "pending"])
   expect(await write()).toBeUndefined()
 })
 
@@ -134,7 +148,7 @@ test.each<[string, (met: Awaited<ReturnType<typeof meet>>) => void, string]>([
 ])("a vehicle that %s in the middle of a run gets no further value", async (_name, mishap, failure) => {
   const met = await meet()
   met.tuning.stageValues(GAINS)
-  expect([await met.write(() => mishap(met)), met.sent()]).toEqual([failure, 1])
+  expect([await met.write(() => mishap(met)), met.sent()]).toEqual([expect.stringContaining(failure), 1])
 })
 
 test("a confirmed value that counts only after a restart says so", async () => {
@@ -157,7 +171,7 @@ test("nothing is staged or written while the vehicle is armed", async () => {
 test("a run that loses its link leaves nothing behind, and another vehicle gets no drafts", async () => {
   const first = await meet()
   first.tuning.stageValues(GAINS)
-  expect(await first.write(() => first.tuning.detach())).toBe("连接已变化，未确认结果。")
+  expect(await first.write(() => first.tuning.detach())).toContain("连接已变化，未确认结果。")
   expect(first.tuning.getSnapshot()).toMatchObject({ identity: "", drafts: [], busy: false, error: "" })
 
   const { clock, vehicle, tuning, states } = await meet()

@@ -12,7 +12,8 @@ import {
   type EditingState,
 } from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse, STILL_WRITING } from "../../editing/guards"
-import type { WriteRun } from "../../editing/writeRun"
+import type { TurnEnd } from "../../editing/VehicleController"
+import type { WriteOutcome, WriteRun } from "../../editing/writeRun"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import { BATTERY_CHEMISTRIES } from "./airframe"
 import { type InitialTuneInput, type InitialTuneRow, initialTuneValues } from "./initialTune"
@@ -35,6 +36,7 @@ export type RatePreview = {
 }
 
 type TuningState = EditingState & { readonly drafts: ReadonlyMap<string, TuningDraft> }
+type Outcome = WriteOutcome<TuningDraft>
 type Edit = { readonly id: string; readonly text: string; readonly reason: string }
 
 const FRESH: TuningState = { ...AT_REST, drafts: NO_DRAFTS }
@@ -106,16 +108,15 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
     if (items.length === 0) return
 
     this.#cancelled = false
+    const { runtime } = this
     const outcome = await this.writeRun(this.#runOf(items, table))
     if (outcome.end === "done") return this.update({ note: `${items.length} 项已写入并回读确认。` })
-    if (outcome.end === "overtaken")
-      throw new Error(outcome.wasSent ? "连接已变化，未确认结果。" : "连接已变化，已终止后续写入。")
-    const { item, wasSent, reason, confirmed } = outcome
-    if (wasSent) this.#replaceDraft({ ...item, status: "failed", error: reason })
-    this.update({
-      error: `已确认 ${confirmed.length}/${items.length} 项。${reason} 已写入项保留，不自动回滚。`,
-    })
-    throw new Error(reason)
+    if (outcome.end === "failed" && outcome.wasSent)
+      this.#replaceDraft({ ...outcome.item, status: "failed", error: outcome.reason })
+    const error = brokenOffText(outcome, items.length)
+    // The drafts go with the link. What the vehicle holds of them must stand there all the same.
+    if (runtime === this.runtime) this.update({ error })
+    throw new Error(error)
   }
 
   cancel(): void {
@@ -155,7 +156,11 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
     if (identity === this.#identity) return
     this.#identity = identity
     this.endTurn()
-    this.update(FRESH)
+    this.update(this.onTurnEnded(vehicle.connection.kind === "connected" ? "vehicle-changed" : "link-lost"))
+  }
+
+  protected override onTurnEnded(why: TurnEnd): TuningState {
+    return why === "link-lost" ? { ...FRESH, error: this.state.error } : FRESH
   }
 
   /** Nothing changes unless all of them pass. */
@@ -198,6 +203,14 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
   #replaceDraft(draft: TuningDraft): void {
     this.update({ drafts: new Map(this.state.drafts).set(draft.id, draft) })
   }
+}
+
+function brokenOffText(outcome: Exclude<Outcome, { end: "done" }>, total: number): string {
+  const { confirmed } = outcome
+  const names = confirmed.length > 0 ? `（${confirmed.map(({ id }) => id).join("、")}）` : ""
+  const overtaken = outcome.wasSent ? "连接已变化，未确认结果。" : "连接已变化，已终止后续写入。"
+  const reason = outcome.end === "failed" ? outcome.reason : overtaken
+  return `已确认 ${confirmed.length}/${total} 项${names}。${reason} 已写入项保留，不自动回滚。`
 }
 
 const identityOf = ({ connection, vehicle, hardware: { board } }: RuntimeSnapshot): string =>

@@ -118,7 +118,8 @@ export class NoisePanel {
   }
 
   drawn(root: HTMLElement, scale: AmplitudeScale, anew: boolean): void {
-    if (this.#revealsRefusal) root.querySelector("#lr-noise-refusal")?.scrollIntoView({ block: "nearest" })
+    if (this.#revealsRefusal)
+      root.querySelector("#lr-noise-refusal, #lr-noise-status")?.scrollIntoView({ block: "nearest" })
     this.#revealsRefusal = false
     const canvas = root.querySelector<HTMLCanvasElement>("#lr-noise-canvas")
     const source = [canvas, canvas?.clientWidth, this.#shown, scale]

@@ -80,7 +80,9 @@ export function renderNoiseCard(data: NoiseCardData): Markup {
       capacitySection(noise),
       recommendationSection(data),
     ],
+    // A write that broke off is told by the line below.
     refusal &&
+      refusal !== write?.text &&
       html`<div class="lr-refusal" id="lr-noise-refusal">${notice(refusal, { tone: "warning" })}</div>`,
     Boolean(noise?.warnings.length) &&
       html`<div class="lr-cautions">${noise?.warnings.map(text => html`<p>${text}</p>`)}</div>`,
