@@ -157,6 +157,7 @@ export class RuntimeDomains {
     this.propellers = new PropellerQuestion({
       value: id => this.parameters.getParameter(id)?.value,
       pwm: channel => this.telemetry.getLiveVerification().rcInput.channels[channel - 1],
+      isRover: () => vehicle()?.vehicle === "ArduRover",
     })
     this.parameters = new ParameterDomain({
       ...common,

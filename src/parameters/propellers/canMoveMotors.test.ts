@@ -37,8 +37,13 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["BATT_LOW_VOLT", { RC4_REVERSED: 1 }, 1240, true],
   ["BATT_LOW_VOLT", { ARMING_RUDDER: 0 }, 1760, false],
   ["BATT_LOW_VOLT", {}, 0, false],
+  ["RC1_TRIM", { ROVER: 1, RCMAP_ROLL: 1 }, 1500, true],
 ])("%s with %o and yaw at %i µs: %s", (ids, differing, yaw, expected) => {
   const stored = { ...STORED, ...differing }
-  const facts = { value: (id: string) => stored[id], pwm: (channel: number) => (channel === 4 ? yaw : 1000) }
+  const facts = {
+    value: (id: string) => stored[id],
+    pwm: (channel: number) => (channel === 4 ? yaw : 1000),
+    isRover: () => stored.ROVER === 1,
+  }
   expect(canMoveMotors(ids.split(" "), facts)).toBe(expected)
 })

@@ -11,6 +11,8 @@ export type MotorFacts = {
   readonly value: (id: string) => number | undefined
   /** What the receiver delivers for a channel, from 1, in µs; 0 or nothing when it lacks it. */
   readonly pwm: (channel: number) => number | undefined
+  /** A rover arms by its steering, all others by yaw. */
+  readonly isRover: () => boolean
 }
 
 /** They decide which stick or switch arms, what counts as throttle, and which pulses reach the motors. */
@@ -34,11 +36,16 @@ export function canMoveMotors(change: VehicleChange, facts: MotorFacts): boolean
   return change === "restart" || change.some(id => isRisky(id, facts)) || isHeldToArm(facts)
 }
 
-function isRisky(id: string, { value }: MotorFacts): boolean {
+/** Of the stick that arms when it is held right. */
+const armingChannel = ({ value, isRover }: MotorFacts): number =>
+  isRover() ? (value("RCMAP_ROLL") ?? 1) : (value("RCMAP_YAW") ?? 4)
+
+function isRisky(id: string, facts: MotorFacts): boolean {
+  const { value } = facts
   if (RISKY_NAME.test(id)) return true
   const channel = CHANNEL_END.exec(id)?.[1]
   if (channel !== undefined) {
-    const sticks = [value("RCMAP_YAW") ?? 4, value("RCMAP_THROTTLE") ?? 3]
+    const sticks = [armingChannel(facts), value("RCMAP_THROTTLE") ?? 3]
     return sticks.includes(Number(channel)) || ARMING_OPTIONS.includes(value(`RC${channel}_OPTION`) ?? 0)
   }
   const output = OUTPUT_END.exec(id)?.[1]
@@ -46,10 +53,11 @@ function isRisky(id: string, { value }: MotorFacts): boolean {
   return MOTOR_FUNCTIONS.some(([first, last]) => use >= first && use <= last)
 }
 
-/** The yaw stick is held right. Then any change may remove the last thing that keeps the vehicle from arming. */
-function isHeldToArm({ value, pwm }: MotorFacts): boolean {
+/** The arming stick is held right. Then any change may remove the last thing that keeps the vehicle from arming. */
+function isHeldToArm(facts: MotorFacts): boolean {
+  const { value, pwm } = facts
   if (!value("ARMING_RUDDER")) return false
-  const channel = value("RCMAP_YAW") ?? 4
+  const channel = armingChannel(facts)
   const stick = pwm(channel)
   const trim = value(`RC${channel}_TRIM`)
   const end = value(`RC${channel}_${value(`RC${channel}_REVERSED`) ? "MIN" : "MAX"}`)

@@ -1,6 +1,7 @@
 // What the user does to files, each with the question that comes first. An answer counts only while the folder and
 // the vehicle are still those that the question was about.
 import { askInSession, confirmInSession } from "../../editing/askInSession"
+import type { VehicleChange } from "../../parameters/propellers/canMoveMotors"
 import { askText, type Screen } from "../../ui/kit"
 import type { FileManagerModel } from "./FileManagerModel"
 
@@ -70,7 +71,7 @@ export class FileQuestions {
 
   async enterMassStorage(): Promise<void> {
     this.#model.checkMassStorage()
-    if (await this.#confirm(MASS_STORAGE_QUESTION, "大容量存储模式", "重启并进入"))
+    if (await this.#confirm(MASS_STORAGE_QUESTION, "大容量存储模式", "重启并进入", { change: "restart" }))
       await this.#model.enterMassStorage()
   }
 
@@ -82,9 +83,15 @@ export class FileQuestions {
     return this.#model.getSnapshot().entries.find(entry => entry.path === path)
   }
 
-  async #confirm(message: string, title: string, confirmLabel: string): Promise<boolean> {
+  async #confirm(
+    message: string,
+    title: string,
+    confirmLabel: string,
+    more: { readonly change?: VehicleChange } = {},
+  ): Promise<boolean> {
     const check = this.#rememberPlace()
-    const confirmed = await confirmInSession(this.#model, this.#screen, message, { title, confirmLabel })
+    const options = { title, confirmLabel, ...more }
+    const confirmed = await confirmInSession(this.#model, this.#screen, message, options)
     if (confirmed) check()
     return confirmed
   }
