@@ -116,6 +116,7 @@ test("outputs stand with their timers, show all 32 pulses, and keep what is type
   await page.locator("[data-channel='9']").getByText("1900 μs").waitFor()
   await page.locator("[data-channel='17']").getByText("1100 μs").waitFor()
   await page.keyboard.press("Enter")
+  await press("桨叶已拆下")
   await page.getByText("SERVO1_MIN 已写入并回读确认。").waitFor()
   await page.locator("#param-SERVO9_FUNCTION").selectOption({ label: "夹爪[Gripper]" })
   await page.getByText("功能分配已修改，请重启飞控使其生效。").waitFor()
