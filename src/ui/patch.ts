@@ -8,7 +8,7 @@
 import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
-import { isInUse, isTextField, type TextField } from "./typedText"
+import { fieldsInUse, isInUse, isTextField, type TextField } from "./typedText"
 
 /** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
@@ -48,8 +48,8 @@ type Drawing = { text: string; readonly changes: MutationObserver; touched: bool
 
 const drawings = new WeakMap<Element, Drawing>()
 
-/** The text field that has the focus. It is disabled once the user has left it: a number is typed whole or not at all. */
-let openField: Element | null = null
+/** Where the user types. Such a field is disabled once it was left: a number is typed whole or not at all. */
+let openFields: readonly Element[] = []
 let isLeftOpen = false
 
 /** Takes text from an input method, which must not be disturbed until the text is complete. */
@@ -70,11 +70,10 @@ export function corvanePatchHTML(target: Element, markup: Markup | string): void
   template.innerHTML = text
   globalThis.corvaneParameterHelp?.prepare(template.content)
   // A button that stops something dangerous needs the focus more than the field does.
-  const mayStay = isTextField(document.activeElement) && !template.content.querySelector("[data-takes-focus]")
-  openField = mayStay ? document.activeElement : null
+  openFields = template.content.querySelector("[data-takes-focus]") ? [] : fieldsInUse()
   isLeftOpen = false
   morphPreservingFocus(target, template.content)
-  openField = null
+  openFields = []
   drawing.changes.takeRecords()
   drawing.text = text
   drawing.touched = isLeftOpen
@@ -199,7 +198,7 @@ function copyAttributes(live: Element, next: Element): void {
     if (!next.hasAttribute(name) && !(keepsOpen && name === "open")) live.removeAttribute(name)
   }
   for (const name of next.getAttributeNames()) {
-    if (name === "disabled" && live === openField) {
+    if (name === "disabled" && openFields.includes(live)) {
       isLeftOpen = true
       continue
     }

@@ -20,6 +20,8 @@ const CONTROLS = "button,a,summary,label,input,select,textarea,[role=button]"
 let first: Press | undefined
 let lastPress: Press | undefined
 let lastKey = ""
+/** Something was typed where nothing takes it, such as a number for a field that is just being written. */
+let isTypedToNobody = false
 /** The question that opened last, and what was pressed before. */
 let opened: { readonly atMs: number; readonly press: Press | undefined; readonly key: string } | undefined
 
@@ -36,9 +38,11 @@ export function installSecondClickGuard(): void {
     event => {
       if (isUnreadKey(event)) swallow(event)
       else if (!event.repeat) lastKey = event.key
+      isTypedToNobody = event.key.length === 1 && event.key !== " "
     },
     true,
   )
+  addEventListener("focus", () => (isTypedToNobody = false), true)
 }
 
 function notePress(event: MouseEvent): void {
@@ -72,7 +76,8 @@ function isUnreadKey(event: KeyboardEvent): boolean {
   if (!(target instanceof Element) || !(key === "Enter" || key === " ")) return false
   const takesKey = key === "Enter" ? "textarea" : "textarea,input:not([type=checkbox],[type=radio])"
   if (target.matches(takesKey) || !target.matches(CONTROLS)) return false
-  return event.repeat || (key === opened?.key && isInNewQuestion(event))
+  const endsNumber = isTypedToNobody && key === "Enter" && target.matches("button,a,summary")
+  return event.repeat || endsNumber || (key === opened?.key && isInNewQuestion(event))
 }
 
 const isInNewQuestion = ({ target }: Event): boolean =>

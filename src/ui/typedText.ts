@@ -29,6 +29,10 @@ export const isInUse = (field: Element, focused: Element | null): boolean =>
 let interrupted: { readonly field: TextField; readonly text: string } | undefined
 let isFocusTaken = false
 
+/** Where the user types, or will type on. */
+export const fieldsInUse = (): readonly TextField[] =>
+  [document.activeElement, interrupted?.field].filter(isTextField)
+
 /** For what takes the focus without being asked to, such as a question. */
 export function takeFocus(take: () => void): void {
   isFocusTaken = true
