@@ -34,6 +34,8 @@ test("the mapping wizard's last step doesn't arm the vehicle, and a reload lifts
   const { vehicle, transmitter } = await connect(copterWithRadio(), "接收机")
   await mapSticks(transmitter)
   expect([vehicle.armed, transmitter.refusesToArm]).toEqual([false, true])
+  transmitter.move({ 4: 1500 })
+  await app.page.locator("[data-live-part=channel-4]").getByText("1500 μs").waitFor()
   await app.page.reload()
   await expect.poll(() => transmitter.refusesToArm, PATIENTLY).toBe(false)
 })
