@@ -107,6 +107,12 @@ test("a link that breaks in the middle of a run leaves the names of what was wri
   const failure = await write()
   expect(failure).toContain("已确认 1/3 项（ATC_RAT_RLL_P）。")
   expect([tuning.getSnapshot().error, states()]).toEqual([failure, []])
+  const reconnect = async () => {
+    const { runtime } = await meetVehicle({ parameters: COPTER })
+    tuning.attach(runtime)
+    return tuning.getSnapshot().error
+  }
+  expect([await reconnect(), await reconnect()]).toEqual([failure, ""])
 })
 
 test("a stop lets the value in flight finish, and does not hold for the next run", async () => {

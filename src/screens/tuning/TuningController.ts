@@ -37,6 +37,7 @@ export type RatePreview = {
 
 type TuningState = EditingState & { readonly drafts: ReadonlyMap<string, TuningDraft> }
 type Outcome = WriteOutcome<TuningDraft>
+type BrokenOff = { readonly uid: string | undefined; readonly text: string }
 type Edit = { readonly id: string; readonly text: string; readonly reason: string }
 
 const FRESH: TuningState = { ...AT_REST, drafts: NO_DRAFTS }
@@ -49,6 +50,8 @@ const GUARD = parameterToolGuard(
 export class TuningController extends EditingController<TuningState, TuningSnapshot> {
   #identity = ""
   #cancelled = false
+  /** A run that lost its link. The page goes with the link, so it is told when the same vehicle is back. */
+  #brokenOff: BrokenOff | undefined
 
   constructor() {
     super(FRESH)
@@ -109,13 +112,14 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
 
     this.#cancelled = false
     const { runtime } = this
+    const uid = this.vehicle?.hardware.board?.uid
     const outcome = await this.writeRun(this.#runOf(items, table))
     if (outcome.end === "done") return this.update({ note: `${items.length} 项已写入并回读确认。` })
     if (outcome.end === "failed" && outcome.wasSent)
       this.#replaceDraft({ ...outcome.item, status: "failed", error: outcome.reason })
     const error = brokenOffText(outcome, items.length)
-    // The drafts go with the link. What the vehicle holds of them must stand there all the same.
     if (runtime === this.runtime) this.update({ error })
+    if (this.vehicle?.connection.kind !== "connected") this.#brokenOff = { uid, text: error }
     throw new Error(error)
   }
 
@@ -152,11 +156,20 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {
+    const isConnected = vehicle.connection.kind === "connected"
     const identity = identityOf(vehicle)
-    if (identity === this.#identity) return
-    this.#identity = identity
-    this.endTurn()
-    this.update(this.onTurnEnded(vehicle.connection.kind === "connected" ? "vehicle-changed" : "link-lost"))
+    if (identity !== this.#identity) {
+      this.#identity = identity
+      this.endTurn()
+      this.update(this.onTurnEnded(isConnected ? "vehicle-changed" : "link-lost"))
+    }
+    if (this.#brokenOff && isConnected) this.#tellBrokenOff(vehicle.hardware.board?.uid, this.#brokenOff)
+  }
+
+  #tellBrokenOff(uid: string | undefined, brokenOff: BrokenOff): void {
+    if (uid === undefined) return
+    if (uid === brokenOff.uid) this.update({ error: brokenOff.text })
+    this.#brokenOff = undefined
   }
 
   protected override onTurnEnded(why: TurnEnd): TuningState {
