@@ -157,6 +157,14 @@ test("a deletion begun on one vehicle stops before the next, whose folder is lis
   expect(files.getSnapshot().session).not.toBe(asked)
 })
 
+test("after a mere silence the next vehicle's files are listed by themselves", async () => {
+  const { files, vehicle, clock, run } = await openFiles()
+  await run(() => files.navigate("/APM/scripts"))
+  vehicle.exchange({ uid: 50 }, 8000)
+  await clock.passAsync(20_000)
+  expect(files.getSnapshot()).toMatchObject({ path: "@SYS", loaded: true, error: "" })
+})
+
 test.each([
   ["/APM/../x", "请使用目录按钮导航，路径不能包含 . 或 ..。"],
   ["APM/LOGS", "请选择飞控内部目录或 SD 卡 / 闪存目录。"],

@@ -61,6 +61,8 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
   /** One turn for each runtime that is attached. Detaching ends none. */
   readonly #attachments = new Turns()
   #isShown = false
+  /** The silence came in the middle of an action: that stays worth knowing when somebody answers again. */
+  #wasInterrupted = false
   #transfer: AbortHandle | undefined
 
   constructor(host: FileManagerHost) {
@@ -104,7 +106,7 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
     const { busy, error, path } = this.state
     this.#abortTransfer()
     if (why === "detached") return AT_REST
-    const isUnknown = busy !== "" || error === RESULT_UNKNOWN
+    const isUnknown = busy !== "" || (this.#wasInterrupted && error === RESULT_UNKNOWN)
     return {
       ...AT_REST,
       path: why === "link-lost" ? path : AT_REST.path,
@@ -114,6 +116,7 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
 
   /** Nobody knows who will answer after a silence: whatever runs or is being asked ends with it. */
   protected override onLinkDown(): void {
+    this.#wasInterrupted = this.state.busy !== ""
     this.#abortTransfer()
     this.endTurn()
     this.update({ ...NOTHING_LISTED, error: RESULT_UNKNOWN })
