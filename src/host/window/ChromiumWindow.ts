@@ -173,6 +173,11 @@ export class ChromiumWindow implements DesktopWindow {
 async function keepBrowserOutOfFrames(session: DevToolsSession): Promise<void> {
   session.on("Target.attachedToTarget", async ({ sessionId }) => {
     const frame = session.child(sessionId)
+    // Where a page could not be had, the browser shows its own, in which no script is installed.
+    frame.on("Page.frameNavigated", ({ frame: { unreachableUrl } }) => {
+      if (unreachableUrl)
+        frame.send("Runtime.evaluate", { expression: keepBrowserOut }).catch(() => undefined)
+    })
     // The frame may be gone already.
     const ready = [
       frame.send("Page.enable"),
