@@ -17,6 +17,8 @@ export type TlogRecorderPorts = {
   /** Makes sure that there is a place for the file. False when the user wants none. */
   readonly prepare: () => Promise<boolean>
   readonly save: (name: string, bytes: Uint8Array) => Promise<void>
+  /** What is known once `save` has completed, before the file's name. */
+  readonly savedText?: string
   readonly maxBytes?: number
 }
 
@@ -126,10 +128,11 @@ export class TlogRecorder {
 
   async #save(reason: string): Promise<void> {
     this.#show({ active: false, busy: true, error: "", ...(reason !== "" && { message: reason }) })
+    const { savedText = "已保存" } = this.#ports
     try {
       await this.#ports.save(this.#name, joinBytes(this.#records))
       this.#records = []
-      this.#state = { ...this.#state, bytes: 0, message: `${reason}已保存 ${this.#name}` }
+      this.#state = { ...this.#state, bytes: 0, message: `${reason}${savedText} ${this.#name}` }
     } catch (failure) {
       const error = `tlog 保存失败，数据已保留，请重试保存：${errorText(failure, "")}`
       this.#state = { ...this.#state, error }

@@ -21,7 +21,12 @@ async function save(name: string, bytes: Uint8Array): Promise<void> {
   await desktop.logs.save(name, bytes)
 }
 
-export const recordingFiles = { prepare: () => prepareFolder("请重启更新后的桌面端。"), save }
+export const recordingFiles = {
+  prepare: () => prepareFolder("请重启更新后的桌面端。"),
+  save,
+  // A browser tells no page what became of its download.
+  ...(!globalThis.nimbrelDesktop && { savedText: "已交给浏览器下载：" }),
+}
 
 export const logDownloads = {
   prepareDownload: () => prepareFolder("请重启更新后的桌面端以启用日志下载。"),
