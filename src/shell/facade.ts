@@ -39,6 +39,8 @@ export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
     readonly scriptFiles: typeof scriptFiles
     readonly saveLogReview: (name: string, text: string) => void
     readonly saveLogReviewImage: (name: string, picture: Blob) => Promise<void>
+    /** Opens the browser's print dialog. Fails while there is a link. */
+    readonly printPage: () => void
   }
 
 declare global {
@@ -70,6 +72,12 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     saveLogReview: downloadTextFile,
     saveLogReviewImage: async (name, picture) =>
       void downloadBinaryFile(name, new Uint8Array(await picture.arrayBuffer())),
+    printPage: () => {
+      // As long as that dialog is open, no heartbeat leaves the page.
+      if (isLinked(controllers, connection))
+        throw new Error("打印时无法与飞控保持通信，请先断开飞控，再打印。")
+      print()
+    },
 
     get connectionRevision() {
       return connection.connectionRevision
@@ -93,9 +101,11 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
   }
 }
 
+const isLinked = ({ overview }: Controllers, connection: ConnectionOperations): boolean =>
+  connection.runtimeSnapshot() !== undefined && !overview.getSnapshot().linkEnded
+
 function reasonAgainstRestart(controllers: Controllers, connection: ConnectionOperations): string {
-  const isLinked = connection.runtimeSnapshot() && !controllers.overview.getSnapshot().linkEnded
-  if (isLinked) return "请先断开飞控连接，再安装软件更新。"
+  if (isLinked(controllers, connection)) return "请先断开飞控连接，再安装软件更新。"
   if (controllers.firmware.getSnapshot().busy) return "请等待固件操作完成，再安装软件更新。"
   return hasUnsavedRecording(controllers) ? "请先停止并保存 tlog 记录，再安装软件更新。" : ""
 }

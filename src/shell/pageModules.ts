@@ -96,12 +96,21 @@ export const PAGE_MODULES: readonly PageModule[] = [
     name: "日志解析",
     global: "corvaneLogReviewUI",
     pages: ["log-review"],
-    load: async ({ logReview, logRecording, noiseTuning, noiseContext, saveLogReview, saveLogReviewImage }) =>
+    load: async ({
+      logReview,
+      logRecording,
+      noiseTuning,
+      noiseContext,
+      saveLogReview,
+      saveLogReviewImage,
+      printPage,
+    }) =>
       (await import("../logreview/screen/LogReviewScreen")).createLogReviewScreen(logReview, {
         logRecording,
         vehicle: { tuning: noiseTuning, noiseContext },
         saveText: saveLogReview,
         savePicture: saveLogReviewImage,
+        printPage,
       }),
   },
   {

@@ -108,6 +108,10 @@ test("over USB, the page and the link are held; after a pulled cable or a page t
   stopped = stopsInMidWrite(board)
   await flashOverUsb(board)
   await stopped
+  // As when it crashes: a user who wants to leave now is asked.
+  await bench.app.page.evaluate(() =>
+    addEventListener("beforeunload", event => event.stopImmediatePropagation(), true),
+  )
   await bench.app.page.reload()
   expect(board.started).toBe(false)
 

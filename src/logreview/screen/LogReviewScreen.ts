@@ -20,6 +20,8 @@ export type LogReviewHost = {
   readonly vehicle?: NoiseVehicle | undefined
   readonly saveText: (name: string, text: string) => void
   readonly savePicture: (name: string, picture: Blob) => Promise<void>
+  /** Fails where the vehicle would notice. */
+  readonly printPage: () => void
 }
 
 type OfferedTab = TabEntry & { readonly tab: ReviewTab }
@@ -192,11 +194,12 @@ function fileOutputs(
   review: LogReviewController,
   host: LogReviewHost,
   page: () => HTMLElement | undefined,
-): Pick<ReviewFrame, "saveText" | "saveFile" | "exportCanvasPng"> {
+): Pick<ReviewFrame, "saveText" | "saveFile" | "printPage" | "exportCanvasPng"> {
   const logFileStem = () => review.getSnapshot().fileName.replace(/\.(bin|log)$/i, "")
   return {
     saveText: (suffix, text) => host.saveText(logFileStem() + suffix, text),
     saveFile: host.saveText,
+    printPage: host.printPage,
     exportCanvasPng: async (id, name = id) => {
       const canvas = page()?.querySelector(`canvas#${id}`)
       if (!(canvas instanceof HTMLCanvasElement)) return

@@ -53,6 +53,7 @@ export type ReviewFrame = {
   readonly saveText: (suffix: string, text: string) => void
   /** The same, under a name of its own. */
   readonly saveFile: (name: string, text: string) => void
+  readonly printPage: () => void
   /** The file is named after the log and the canvas, unless `name` takes the place of its id. */
   readonly exportCanvasPng: (canvasId: string, name?: string) => Promise<void>
 }

@@ -87,7 +87,7 @@ function reportActions(session: ReportSession, frame: ReviewFrame): Actions {
     print: withReport(async ({ results }) => {
       session.change({ ...NO_FILTERS, openCards: results.map(({ id }) => id) })
       await pageIsComplete()
-      window.print()
+      frame.printPage()
     }),
   }
 }
