@@ -109,9 +109,9 @@ test("over USB, the page and the link are held; after a pulled cable or a page t
   await flashOverUsb(board)
   await stopped
   // As when it crashes: a user who wants to leave now is asked.
-  await bench.app.page.evaluate(() =>
-    addEventListener("beforeunload", event => event.stopImmediatePropagation(), true),
-  )
+  await bench.app.page.evaluate(() => {
+    BeforeUnloadEvent.prototype.preventDefault = () => undefined
+  })
   await bench.app.page.reload()
   expect(board.started).toBe(false)
 
