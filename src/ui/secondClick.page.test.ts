@@ -41,6 +41,17 @@ test("a key that is still held is no answer", async () => {
   await userEvent.keyboard("{/Enter}{Escape}")
 })
 
+test("the Enter that ends a number doesn't answer the question that it raises", async () => {
+  document.body.innerHTML = "<input>"
+  const field = document.querySelector("input") as HTMLInputElement
+  field.onkeydown = event => {
+    if (event.key === "Enter") void dialogs.confirm("?")
+  }
+  await userEvent.type(field, "{Enter}")
+  expect(isAsking()).toBe(true)
+  await userEvent.keyboard("{Escape}")
+})
+
 test.each([
   ["a button that still says the same", "下一页", "下一页", 2],
   ["a button that begins again what the first has ended", "停止录制", "开始录制", 1],

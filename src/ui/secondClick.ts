@@ -22,6 +22,7 @@ let lastPress: Press | undefined
 let lastKey = ""
 /** Something was typed where nothing takes it, such as a number for a field that is just being written. */
 let isTypedToNobody = false
+let lastKeyTarget: EventTarget | null = null
 /** The question that opened last, and what was pressed before. */
 let opened: { readonly atMs: number; readonly press: Press | undefined; readonly key: string } | undefined
 
@@ -39,10 +40,14 @@ export function installSecondClickGuard(): void {
       if (isUnreadKey(event)) swallow(event)
       else if (!event.repeat) lastKey = event.key
       isTypedToNobody = event.key.length === 1 && event.key !== " "
+      lastKeyTarget = event.target
     },
     true,
   )
   addEventListener("focus", () => (isTypedToNobody = false), true)
+  // A button takes Enter from "keypress", which goes to whatever has the focus by then: perhaps to a question that the
+  // field has just raised.
+  addEventListener("keypress", event => wentToField(event) && swallow(event), true)
 }
 
 function notePress(event: MouseEvent): void {
@@ -79,6 +84,9 @@ function isUnreadKey(event: KeyboardEvent): boolean {
   const endsNumber = isTypedToNobody && key === "Enter" && target.matches("button,a,summary")
   return event.repeat || endsNumber || (key === opened?.key && isInNewQuestion(event))
 }
+
+const wentToField = ({ target }: KeyboardEvent): boolean =>
+  target !== lastKeyTarget && target instanceof Element && target.closest("dialog") !== null
 
 const isInNewQuestion = ({ target }: Event): boolean =>
   opened !== undefined &&
