@@ -234,6 +234,22 @@ describe("the arming block", () => {
     expect([heldBy(), vehicle.armed]).toEqual([holder, false])
   })
 
+  test("counts the stick of the new mapping, too: a plane follows it at once", async () => {
+    const bench = await meet()
+    const { controller, hold, finish } = bench
+    await mapSticks(bench, [
+      [1, 1900],
+      [2, 1100],
+      [3, 1900],
+      [5, 1900],
+    ])
+    await hold({ 5: 2000 })
+    await finish(controller.save(), 2000)
+    expect(controller.getSnapshot()).toMatchObject({ wizard: undefined, armingHeldBy: "stick" })
+    await hold({ 5: 1500 })
+    expect(controller.getSnapshot().armingHeldBy).toBeUndefined()
+  })
+
   test("is lifted by a disconnect, though the first three attempts are lost", async () => {
     const { controller, vehicle, runtime, transmitter, clock, finish } = await meet()
     await finish(controller.startMapping())
