@@ -44,7 +44,7 @@ test("only what the review has shown is written, and a run that fails says how f
   await press("写入并回读")
   await see("参数数值变化确认")
   await press("取消")
-  await see("已确认 1/2 项。")
+  await see("已确认 1/2 项")
   expect(writesHeard(vehicle)).toEqual(["ATC_RAT_RLL_D=0.00365"])
   await press("清空")
 })
