@@ -99,7 +99,7 @@ export class ManualControlPanel {
           ${labelled("手柄序号", textField({ id: "control-gamepad", value: gamepad }))}
           ${labelled("键盘油门 %", textField({ id: "control-throttle", value: throttle }))}
         </div>
-        <p class="caption">${HELP}</p>
+        <p class="caption">${HELP}鼠标移出窗口、打开菜单或对话框也会释放。</p>
         <div class="side-by-side">
           ${button("启用操控", { ...start, look: isRunning ? "accent" : "plain" })}
           ${button("停止并释放", { id: "control-stop" })}
