@@ -82,6 +82,9 @@ export type RetainedParameterTable = {
  * A write has no tolerance: it counts when the vehicle says back the very value, as it can hold it
  * (parameterValuesEqual in parameters/values.ts).
  */
+/** What is to be written. The name alone will do where the value makes no difference to the user's safety. */
+export type PlannedValue = string | { readonly id: string; readonly value: number }
+
 export type ParameterWriteOptions = {
   readonly verifyTimeoutMs?: number
   /** The reference that judges the value; without one, the program finds it itself. */
@@ -93,7 +96,7 @@ export type ParameterWriteOptions = {
   readonly vtxReference?: VtxCheckContext
   readonly osdReferenceVersion?: string
   /** All that is written in one go with this one. The user is asked once, before the first. */
-  readonly together?: readonly string[]
+  readonly together?: readonly PlannedValue[]
   /** Throws what speaks against the write by now. Called after a question, as it may have stood open for minutes. */
   readonly recheck?: () => void
   /** Called when nothing more is asked or checked, just before the value is sent. */

@@ -58,7 +58,7 @@ export async function writeParameters<Item extends WriteItem>(
   refuse(guardText(run.guard, atStart))
   for (const item of run.items) run.check?.(item, atStart)
   const related = new RelatedValues(run.related, atStart)
-  const together = run.items.map(({ id }) => id)
+  const together = run.items.map(({ id, value }) => ({ id, value }))
   const confirmed: Item[] = []
   run.onBegin?.()
 

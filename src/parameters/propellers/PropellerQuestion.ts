@@ -17,7 +17,7 @@ export class PropellerQuestion {
   #ask: AskAboutPropellers | undefined
   #isConfirmed = false
   /** A run of writes that began with a yes also ends with it, wherever the user has gone meanwhile. */
-  readonly #begun = new WeakSet<readonly string[]>()
+  readonly #begun = new WeakSet<Exclude<VehicleChange, "restart">>()
 
   constructor(facts: MotorFacts) {
     this.#facts = facts

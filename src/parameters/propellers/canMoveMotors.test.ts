@@ -23,6 +23,9 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["RC3_REVERSED", { RCMAP_THROTTLE: 1 }, 1500, false],
   ["RC7_MIN", {}, 1500, true],
   ["RC8_MIN RC1_MAX RC1_OPTION", {}, 1500, false],
+  ["RC8_OPTION=153", {}, 1500, true],
+  ["RC8_OPTION=31", {}, 1500, false],
+  ["ARMING_REQUIRE", {}, 1500, true],
   ["SERVO1_TRIM", {}, 1500, true],
   ["SERVO3_REVERSED", {}, 1500, true],
   ["SERVO14_MAX", {}, 1500, true],
@@ -45,5 +48,9 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
     pwm: (channel: number) => (channel === 4 ? yaw : 1000),
     isRover: () => stored.ROVER === 1,
   }
-  expect(canMoveMotors(ids.split(" "), facts)).toBe(expected)
+  const change = ids.split(" ").map(item => {
+    const [id = "", value] = item.split("=")
+    return value ? { id, value: Number(value) } : id
+  })
+  expect(canMoveMotors(change, facts)).toBe(expected)
 })

@@ -3,8 +3,10 @@
 //
 // Judged by names and stored functions. Live channels can be out of date, so only a held stick adds to the list.
 
-/** The names of parameters that are written together, or a restart. */
-export type VehicleChange = readonly string[] | "restart"
+import type { PlannedValue } from "../../contracts/parameters"
+
+/** The parameters that are written together, or a restart. */
+export type VehicleChange = readonly PlannedValue[] | "restart"
 
 export type MotorFacts = {
   /** The stored value of a parameter, if the vehicle has it. */
@@ -17,8 +19,9 @@ export type MotorFacts = {
 
 /** They decide which stick or switch arms, what counts as throttle, and which pulses reach the motors. */
 const RISKY_NAME =
-  /^(RCMAP_.*|RC_OPTIONS|RC_PROTOCOLS|ARMING_RUDDER|FS_THR_ENABLE|FS_THR_VALUE|THR_FAILSAFE|THR_FS_VALUE|ESC_CALIBRATION|Q_ESC_CAL|(Q_M|MOT)_PWM_.*|SERVO\d+_FUNCTION)$/
+  /^(RCMAP_.*|RC_OPTIONS|RC_PROTOCOLS|ARMING_RUDDER|ARMING_REQUIRE|FS_THR_ENABLE|FS_THR_VALUE|THR_FAILSAFE|THR_FS_VALUE|ESC_CALIBRATION|Q_ESC_CAL|(Q_M|MOT)_PWM_.*|SERVO\d+_FUNCTION)$/
 const CHANNEL_END = /^RC(\d+)_(?:MIN|MAX|TRIM|DZ|REVERSED)$/
+const CHANNEL_FUNCTION = /^RC\d+_OPTION$/
 const OUTPUT_END = /^SERVO(\d+)_(?:MIN|MAX|TRIM|REVERSED)$/
 
 /** The channel functions that arm. */
@@ -33,16 +36,19 @@ const MOTOR_FUNCTIONS = [
 ] as const
 
 export function canMoveMotors(change: VehicleChange, facts: MotorFacts): boolean {
-  return change === "restart" || change.some(id => isRisky(id, facts)) || isHeldToArm(facts)
+  return change === "restart" || change.some(item => isRisky(item, facts)) || isHeldToArm(facts)
 }
 
 /** Of the stick that arms when it is held right. */
 const armingChannel = ({ value, isRover }: MotorFacts): number =>
   isRover() ? (value("RCMAP_ROLL") ?? 1) : (value("RCMAP_YAW") ?? 4)
 
-function isRisky(id: string, facts: MotorFacts): boolean {
+function isRisky(item: PlannedValue, facts: MotorFacts): boolean {
   const { value } = facts
+  const id = typeof item === "string" ? item : item.id
   if (RISKY_NAME.test(id)) return true
+  // The vehicle compares the switch with where it stood when the channel last had a function.
+  if (typeof item !== "string" && CHANNEL_FUNCTION.test(id)) return ARMING_OPTIONS.includes(item.value)
   const channel = CHANNEL_END.exec(id)?.[1]
   if (channel !== undefined) {
     const sticks = [armingChannel(facts), value("RCMAP_THROTTLE") ?? 3]

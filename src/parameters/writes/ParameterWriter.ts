@@ -88,7 +88,7 @@ export class ParameterWriter {
       host.emit()
       throw new Error(refusal)
     }
-    if (!options.isRelease) await this.#confirm(id, risk, options)
+    if (!options.isRelease) await this.#confirm({ id, value }, risk, options)
     const received = await this.#send(paramId, facts, options)
     host.appendStatusEntry(
       "info",
@@ -111,12 +111,13 @@ export class ParameterWriter {
 
   /** Asks what must be asked: about the value, about the propellers, or about both in one question. */
   async #confirm(
-    id: string,
+    planned: { readonly id: string; readonly value: number },
     risk: RangeConfirmationRequest | undefined,
-    { together = [id], recheck }: ParameterWriteOptions,
+    { together = [planned], recheck }: ParameterWriteOptions,
   ): Promise<void> {
     const { host, table, assertAllowed, joinTurn } = this.#port
     const { propellers } = host
+    const { id } = planned
     const sentence = propellers?.sentenceFor(together) ?? ""
     if (risk || sentence) {
       const isSameTable = joinTurn()

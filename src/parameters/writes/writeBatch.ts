@@ -31,7 +31,7 @@ export async function writeBatch(
   const { host, table, unanswered, writer, blockReason } = port
   const applied: ParameterWriteResult[] = []
   const unconfirmed: { paramId: string; requestedValue: number; reason: string }[] = []
-  const together = rows.map(({ paramId }) => paramId)
+  const together = rows.map(({ paramId, paramValue }) => ({ id: paramId, value: paramValue }))
   host.beginBatch()
   try {
     for (const [position, { paramId, paramValue }] of rows.entries()) {
