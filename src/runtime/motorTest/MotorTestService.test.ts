@@ -73,6 +73,16 @@ test("a sequence stops at once on request, and starts no further motor", async (
   expect(await runtime.stopMotorTest()).toEqual({ sent: false, acknowledged: true })
 })
 
+test("a sequence ends with a restart of the vehicle", async () => {
+  const { clock, vehicle, runtime, story, state } = await bench()
+  void runtime.runMotorTest(SEQUENCE)
+  await clock.passAsync(200, 10)
+  vehicle.reboot(500)
+  await clock.passAsync(10_000, 10)
+  expect(story.filter(entry => entry.includes("start"))).toEqual(["0 start 1"])
+  expect(state().status).toBe("idle")
+})
+
 test("all motors stop together, without waiting for each other's answers", async () => {
   const { clock, vehicle, runtime, story } = await bench()
   void runtime.runMotorTest(TOGETHER)
