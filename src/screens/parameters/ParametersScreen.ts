@@ -120,7 +120,6 @@ async function applyDrafts(model: ParameterTableModel, screen: Screen): Promise<
     ...rows.map(row => `${row.id}: ${changeText(row)}`),
     ...(rebootRequired ? ["部分参数需断电重启生效。"] : []),
   ].join("\n")
-  const change = rows.map(({ id }) => id)
-  const options = { title: "统一写入参数", confirmLabel: "写入并回读", change }
+  const options = { title: "统一写入参数", confirmLabel: "写入并回读", change: rows }
   if (await confirmInSession(model, screen, question, options)) await model.apply(token)
 }
