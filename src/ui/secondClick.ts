@@ -8,7 +8,8 @@ const UNREAD_MS = 500
 const STILL_PX = 6
 
 type Press = {
-  readonly control: Element | null
+  /** Held weakly: a page that was left must go, whatever was pressed on it last. */
+  readonly control: WeakRef<Element> | undefined
   readonly text: string
   readonly x: number
   readonly y: number
@@ -22,7 +23,7 @@ let lastPress: Press | undefined
 let lastKey = ""
 /** Something was typed where nothing takes it, such as a number for a field that is just being written. */
 let isTypedToNobody = false
-let lastKeyTarget: EventTarget | null = null
+let lastKeyTarget: WeakRef<Element> | undefined
 /** The question that opened last, and what was pressed before. */
 let opened: { readonly atMs: number; readonly press: Press | undefined; readonly key: string } | undefined
 
@@ -40,7 +41,7 @@ export function installSecondClickGuard(): void {
       if (isUnreadKey(event)) swallow(event)
       else if (!event.repeat) lastKey = event.key
       isTypedToNobody = event.key.length === 1 && event.key !== " "
-      lastKeyTarget = event.target
+      lastKeyTarget = weakly(event.target)
     },
     true,
   )
@@ -58,20 +59,28 @@ function notePress(event: MouseEvent): void {
   if (event.detail <= 1) first = lastPress
 }
 
-function pressOf({ target, clientX: x, clientY: y }: MouseEvent): Press {
-  const found = target instanceof Element ? target.closest(CONTROLS) : null
-  const control = found instanceof HTMLLabelElement ? (found.control ?? found) : found
-  return { control, text: control?.textContent ?? "", x, y }
+function pressOf(event: MouseEvent): Press {
+  const control = controlOf(event)
+  return { control: weakly(control), text: control?.textContent ?? "", x: event.clientX, y: event.clientY }
 }
+
+function controlOf({ target }: Event): Element | null {
+  const found = target instanceof Element ? target.closest(CONTROLS) : null
+  return found instanceof HTMLLabelElement ? (found.control ?? found) : found
+}
+
+const weakly = (target: EventTarget | null): WeakRef<Element> | undefined =>
+  target instanceof Element ? new WeakRef(target) : undefined
 
 function isUnreadClick(event: MouseEvent): boolean {
   // Keys, labels and programs click too: those have no count.
   if (event.detail === 0) return false
   const now = pressOf(event)
+  const control = controlOf(event)
   const isNew = isInNewQuestion(event)
   // Whoever stops something is heard, however fast he was.
-  if (now.control?.hasAttribute("data-takes-focus") || (!isNew && now.text.includes("停止"))) return false
-  if (event.detail > 1 && first && (now.control !== first.control || now.text !== first.text)) return true
+  if (control?.hasAttribute("data-takes-focus") || (!isNew && now.text.includes("停止"))) return false
+  if (event.detail > 1 && first && (!isSame(first.control, control) || now.text !== first.text)) return true
   const before = opened?.press
   return isNew && before !== undefined && Math.hypot(now.x - before.x, now.y - before.y) <= STILL_PX
 }
@@ -86,7 +95,10 @@ function isUnreadKey(event: KeyboardEvent): boolean {
 }
 
 const wentToField = ({ target }: KeyboardEvent): boolean =>
-  target !== lastKeyTarget && target instanceof Element && target.closest("dialog") !== null
+  target instanceof Element && !isSame(lastKeyTarget, target) && target.closest("dialog") !== null
+
+const isSame = (before: WeakRef<Element> | undefined, now: Element | null): boolean =>
+  (before?.deref() ?? null) === now
 
 const isInNewQuestion = ({ target }: Event): boolean =>
   opened !== undefined &&

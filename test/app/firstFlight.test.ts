@@ -76,6 +76,7 @@ async function setUpRadio(): Promise<void> {
   await open("飞行模式")
   await choose("#modes-FLTMODE1", "FLTMODE1", 5)
   await app.page.selectOption("#modes-arm-channel", "8")
+  await press("桨叶已拆下")
   await see("CH 8 · 开关未处于解锁侧")
   expect(transmitter.refusesToArm).toBe(false)
 }

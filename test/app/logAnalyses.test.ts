@@ -32,7 +32,7 @@ afterAll(async () => {
   vehicle.close()
 })
 
-const { confirmFilterWrite, proposeFilters } = stepsOf(() => app.page)
+const { confirmFilterWrite, proposeFilters, reviewFilterWrite } = stepsOf(() => app.page)
 
 async function open(log: LogBuilder, tab: string): Promise<void> {
   await chooseLog(app, "flight.bin", log.build())
@@ -45,12 +45,11 @@ test("edited filter values reach the vehicle that they were reviewed for, and no
   await proposeFilters()
   await page.getByRole("textbox", { name: "INS_HNTCH_BW 建议值" }).fill("45")
 
-  await confirmFilterWrite(async () => {
-    await page.evaluate(() => corvaneLive?.disconnect())
-    await connectOverTcp(page, link.port)
-    await waitForParameters(page)
-  })
-  await page.getByText("连接或参数已变化，请重新审阅。").last().waitFor()
+  await reviewFilterWrite()
+  await page.evaluate(() => corvaneLive?.disconnect())
+  await page.getByRole("button", { name: "写入并回读" }).waitFor({ state: "detached" })
+  await connectOverTcp(page, link.port)
+  await waitForParameters(page)
   expect(writesHeard(vehicle)).toEqual([])
 
   await confirmFilterWrite()

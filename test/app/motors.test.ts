@@ -144,7 +144,8 @@ test.each<[string, () => Promise<unknown>]>([
   await app.page.locator(".motor-live [data-row='4']").getByText("1100").waitFor()
   expect(await stop.boundingBox()).toEqual(placeAtRest)
   await end()
+  // A stop is sent until it is answered: another one may come late, or be left from the vehicle before.
   await expect
     .poll(() => motorCommandsHeard(vehicle).join(" "), PATIENTLY)
-    .toBe("1:10 3:10 4:10 2:10 1:0 3:0 4:0 2:0")
+    .toMatch(/^(\d:0 )*1:10 3:10 4:10 2:10 1:0 3:0 4:0 2:0( \d:0)*$/)
 })

@@ -78,6 +78,7 @@ test("a refused arming channel jumps back, and an open list outlives the moving 
     await page.locator(".modes-slot [aria-current]", { hasText: `档位 ${position}` }).waitFor()
   }
   await page.keyboard.press("Enter")
+  await page.getByRole("button", { name: "桨叶已拆下" }).click()
   await see("CH 8 · 开关未处于解锁侧")
   expect(writesHeard(vehicle)).toEqual(["RC7_OPTION=0", "RC8_OPTION=153"])
   transmitter.switchOff()

@@ -16,6 +16,12 @@ export function stepsOf(window: () => Page) {
     transmitter.move({ 1: pwm, 2: pwm, 3: pwm, 4: pwm })
     await window().locator("[data-live-part=channel-4]").getByText(`${pwm} μs`).waitFor()
   }
+  /** All but the last click. */
+  async function reviewFilterWrite(): Promise<void> {
+    await press("确认写入飞控")
+    expect(await button("写入并回读").isDisabled()).toBe(true)
+    await window().getByText("已核对这是对应机体").click()
+  }
   return {
     /** Confirms one posture for each text, which must follow it. */
     async confirmPostures(...texts: readonly string[]): Promise<void> {
@@ -120,11 +126,10 @@ export function stepsOf(window: () => Page) {
       await window().getByRole("textbox", { name: "INS_HNTCH_OPTS 建议值" }).waitFor()
     },
 
-    async confirmFilterWrite(meanwhile?: () => Promise<void>): Promise<void> {
-      await press("确认写入飞控")
-      expect(await button("写入并回读").isDisabled()).toBe(true)
-      await window().getByText("已核对这是对应机体").click()
-      await meanwhile?.()
+    reviewFilterWrite,
+
+    async confirmFilterWrite(): Promise<void> {
+      await reviewFilterWrite()
       await press("写入并回读")
     },
   }
