@@ -173,6 +173,7 @@ describe("with a vehicle", () => {
       () => page.evaluate(() => document.documentElement.dispatchEvent(new Event("mouseleave"))),
     ],
     ["a hotkey", () => page.keyboard.press("Alt")],
+    ["a key that repeats once and falls silent", () => page.keyboard.down("Space")],
     ["another screen", () => press("文档")],
   ])("the keyboard steers, and %s releases once", async (_name, wayOut) => {
     await page.getByLabel("键盘油门 %").fill("25")

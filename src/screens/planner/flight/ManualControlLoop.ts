@@ -124,8 +124,13 @@ export class ManualControlLoop {
     this.#lastDown = { code, repeats, atMs: this.#options.clock.nowUnixMs() }
     if (!isForFlying(event)) return
     event.preventDefault()
-    if (code === "Escape") this.stop()
-    else this.#held.add(code)
+    if (code === "Escape") {
+      this.stop()
+      return
+    }
+    this.#held.add(code)
+    // A button's key doesn't repeat to us (`secondClick.ts`), and then its silence wouldn't be noticed.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   }
 
   readonly #letGo = (event: KeyboardEvent): void => {
