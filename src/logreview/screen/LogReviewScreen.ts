@@ -61,7 +61,7 @@ export function createLogReviewScreen(
       switchTab(DATA_TAB)
       for (const { tab } of offered) tab.pointAt?.(evidence)
       range.lookAt(evidence)
-      shown.tab.rangeChanged?.()
+      activeTab.tab.rangeChanged?.()
       enterTab()
       page?.closest("main")?.scrollTo({ top: 0 })
     },
@@ -74,19 +74,19 @@ export function createLogReviewScreen(
     ...entry,
     tab: entry.make({ ...frame, timeRange: () => range.of(entry) }),
   }))
-  let shown = offered[0] ?? NO_TAB
+  let activeTab = offered[0] ?? NO_TAB
 
   const switchTab = (id: string) => {
     help.close()
-    shown.tab.leave?.()
-    shown = offered.find(each => each.id === id) ?? shown
+    activeTab.tab.leave?.()
+    activeTab = offered.find(each => each.id === id) ?? activeTab
     range.drafts.clear()
   }
   const enterTab = () => {
-    shown.tab.enter?.()
+    activeTab.tab.enter?.()
     screen.redraw()
   }
-  const chooseRange = (wanted: TimeRange) =>
+  const applyTimeRange = (wanted: TimeRange) =>
     runWithStatus(() => {
       range.choose(wanted)
       for (const { tab } of offered) tab.rangeChanged?.()
@@ -112,7 +112,7 @@ export function createLogReviewScreen(
     }
     // Not at once: the controller is about to start the log's first spectrum itself.
     queueMicrotask(() => {
-      if (page && isCurrent()) shown.tab.enter?.()
+      if (page && isCurrent()) activeTab.tab.enter?.()
     })
   })
 
@@ -124,35 +124,35 @@ export function createLogReviewScreen(
       return html`
         <div class="log-review" tabindex="-1">
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
-          <div class="lr-tabs">${tabs("日志解析子页面", offered, shown.id)}${statusLine(state, pageMessage)}</div>
-          ${shown.id === "fft" && loggingCard.draw()}
-          ${summary && rangeForm(summary, range.of(shown), range.drafts, shown.id !== DATA_TAB)}
-          <div class="lr-body" id="lr-body-${shown.id}">
-            ${summary ? shown.tab.draw(summary) : [noLog(state), shown.tab.drawWithoutLog?.()]}
+          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeTab.id)}${statusLine(state, pageMessage)}</div>
+          ${activeTab.id === "fft" && loggingCard.draw()}
+          ${summary && rangeForm(summary, range.of(activeTab), range.drafts, activeTab.id !== DATA_TAB)}
+          <div class="lr-body" id="lr-body-${activeTab.id}">
+            ${summary ? activeTab.tab.draw(summary) : [noLog(state), activeTab.tab.drawWithoutLog?.()]}
           </div>
         </div>`
     },
-    drawn: root => shown.tab.drawn?.(root),
+    drawn: root => activeTab.tab.drawn?.(root),
     shown: root => {
       page = root
-      shown.tab.enter?.()
-      const size = new ResizeObserver(() => shown.tab.drawn?.(root))
+      activeTab.tab.enter?.()
+      const size = new ResizeObserver(() => activeTab.tab.drawn?.(root))
       size.observe(root)
       // A canvas writes in whatever font is there, and does not change its mind when the right one arrives.
-      const rewriteCharts = () => shown.tab.drawn?.(root, true)
+      const rewriteCharts = () => activeTab.tab.drawn?.(root, true)
       document.fonts.addEventListener("loadingdone", rewriteCharts)
       return () => {
         size.disconnect()
         document.fonts.removeEventListener("loadingdone", rewriteCharts)
-        shown.tab.leave?.()
+        activeTab.tab.leave?.()
         help.close()
         page = undefined
       }
     },
     on: {
-      ...tabEvents(offered, () => shown.tab),
+      ...tabEvents(offered, () => activeTab.tab),
       ...fileEvents(file => void review.open(file)),
-      ...range.events(() => shown, chooseRange),
+      ...range.events(() => activeTab, applyTimeRange),
       "click #lr-logging-write": loggingCard.write,
       "click [data-lr]": element => actions[element.dataset.lr ?? ""]?.(),
       "click .lr-tabs [data-tab]": element => {
@@ -174,13 +174,13 @@ const NO_TAB: OfferedTab = (() => {
 
 /** Tells of another file, or another status of it. For good, since a log also loads behind other pages. */
 function followLog(review: LogReviewController, changed: (isCurrent: () => boolean) => void): void {
-  let shown = ":empty"
+  let stateKey = ":empty"
   review.subscribe(() => {
     const { fileName, status } = review.getSnapshot()
     const key = `${fileName}:${status}`
-    if (key === shown) return
-    shown = key
-    changed(() => key === shown)
+    if (key === stateKey) return
+    stateKey = key
+    changed(() => key === stateKey)
   })
 }
 

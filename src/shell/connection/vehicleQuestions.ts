@@ -8,15 +8,19 @@ import { confirmParameterWrite } from "../../ui/confirmParameterWrite"
 import { dialogs } from "../../ui/dialogs"
 
 export function installVehicleQuestions(runtime: ArduPilotRuntime): void {
-  runtime.setParameterRangeConfirmation(
-    (request, propellers) =>
-      whileUnchanged(runtime, signal => confirmParameterWrite(request, signal, propellers)),
-    id => parameterReference(runtime.getSnapshot(), id),
-  )
+  installParameterRangeConfirmation(runtime)
   runtime.propellers.askThrough(sentence =>
     whileUnchanged(runtime, signal =>
       dialogs.confirm(sentence, { title: "桨叶确认", confirmLabel: "桨叶已拆下", signal }),
     ),
+  )
+}
+
+function installParameterRangeConfirmation(runtime: ArduPilotRuntime): void {
+  runtime.setParameterRangeConfirmation(
+    (request, propellers) =>
+      whileUnchanged(runtime, signal => confirmParameterWrite(request, signal, propellers)),
+    id => parameterReference(runtime.getSnapshot(), id),
   )
 }
 
