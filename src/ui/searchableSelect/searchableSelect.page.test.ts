@@ -38,6 +38,15 @@ test("finds by every word, skips what can't be chosen, and tells the screen once
   expect(heard).toHaveLength(2)
 })
 
+test.each(["PageUp", "PageDown", "Home", "End", "ArrowLeft", "ArrowRight"])(
+  "%s changes no list that is closed",
+  async key => {
+    select.value = "3"
+    await userEvent.keyboard(`{${key}}{Control>}{${key}}{/Control}{Shift>}{${key}}{/Shift}`)
+    expect([select.value, heard, popup()]).toEqual(["3", [], null])
+  },
+)
+
 test("says when nothing matches, and Escape leaves everything as it was", async () => {
   await userEvent.click(select)
   await userEvent.keyboard("xyz")
