@@ -14,7 +14,8 @@ const nothingHasFocus = (): boolean =>
 /** What has the focus, or waits for it. */
 export function focusOwner(): HTMLElement | undefined {
   if (nothingHasFocus()) return waiting?.deref()
-  waiting = undefined
+  // A control that was just disabled has the focus for another moment, and goes on waiting.
+  if (document.activeElement !== waiting?.deref()) waiting = undefined
   return document.activeElement instanceof HTMLElement ? document.activeElement : undefined
 }
 

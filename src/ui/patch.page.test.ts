@@ -84,12 +84,14 @@ test("folds and dialogs keep the state that the markup doesn't know", () => {
   find<HTMLDialogElement>("dialog").close()
 })
 
-test("a button that was disabled under the user's finger gets the focus back", () => {
+test("a button that was disabled under the user's finger gets the focus back", async () => {
   const button = (state: string) => `<button id="write" ${state}>写入</button><button id="other">…</button>`
   draw(button(""))
   find("#write").focus()
   draw(button("disabled"))
-  find("#write").blur()
+  // Another part of the window, before the browser takes the focus away.
+  corvanePatchHTML(document.body.appendChild(document.createElement("header")), "12.6 V")
+  await expect.poll(() => document.activeElement).toBe(document.body)
   draw(button(""))
   expect(document.activeElement).toBe(find("#write"))
 })
