@@ -5,6 +5,7 @@ import type { IsCurrent } from "../basics/Turns"
 import type { ParameterWriteOptions } from "../contracts/parameters"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { parameterValuesEqual } from "../parameters/values"
+import { ParameterVerifyTimeoutError } from "../parameters/writes/errors"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { type Guard, guardText, refuse } from "./guards"
 import { parametersById } from "./vehicleFacts"
@@ -102,11 +103,17 @@ export async function writeParameters<Item extends WriteItem>(
       if (after) related.verify(after)
     } catch (failure) {
       if (!isCurrent()) return { end: "overtaken", confirmed, wasSent }
-      return { end: "failed", confirmed, item, wasSent, reason: errorText(failure, "写入失败。") }
+      return { end: "failed", confirmed, item, wasSent, reason: failureText(id, failure) }
     }
   }
   return isCurrent() ? { end: "done", confirmed } : { end: "overtaken", confirmed, wasSent: false }
 }
+
+/** Whatever kept the answer away, the user must look at the value: it may have arrived. */
+const failureText = (id: string, failure: unknown): string =>
+  failure instanceof ParameterVerifyTimeoutError
+    ? `飞控未确认 ${id} 的新值，请核对当前值后重试。`
+    : errorText(failure, "写入失败。")
 
 /** The values that must stay as they were at the start, but for what the run itself writes. */
 class RelatedValues {

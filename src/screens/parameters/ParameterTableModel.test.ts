@@ -73,7 +73,7 @@ test("an import of 300 changes that ends at the 150th leaves the rest staged", a
   const { stagedCount, error, pendingMissing } = table.getSnapshot()
   // The 150th has arrived: only the answers were lost. Its draft stays, with nothing left to write.
   expect(stagedCount).toBe(150)
-  expect(error).toMatch(/^已确认 149 项，其余预修改保留。Timed out waiting for \w+ readback/)
+  expect(error).toMatch(/^已确认 149 项，其余预修改保留。飞控未确认 \w+ 的新值/)
   expect(pendingMissing?.ids).toEqual(["NOT_HERE"])
 
   const rest = table.apply(table.review().token)

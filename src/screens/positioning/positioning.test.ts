@@ -252,8 +252,8 @@ test("a write that fails tells what was confirmed before it", async () => {
   ]
   const failure = positioning.write(changes, true).catch(String)
   await clock.passAsync(6000)
-  expect(await failure).toContain("Timed out")
-  expect(now()).toMatchObject({ busy: false, error: expect.stringMatching(/^已确认 GPS1_POS_X；Timed out/) })
+  expect(await failure).toContain("飞控未确认")
+  expect(now()).toMatchObject({ busy: false, error: expect.stringMatching(/^已确认 GPS1_POS_X；飞控未确认/) })
 })
 
 // ---- Remote ID

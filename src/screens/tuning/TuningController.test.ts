@@ -83,10 +83,10 @@ test("a lost echo ends the run, and the next one goes on with what is not confir
   const { vehicle, tuning, write, states, sent } = await meet()
   tuning.stageValues(GAINS)
   loseEcho(vehicle, 2)
-  expect(await write()).toContain("Timed out")
+  expect(await write()).toContain("飞控未确认")
   expect(states()).toEqual(["confirmed", "failed", "pending"])
   expect(tuning.getSnapshot().error).toMatch(
-    /^已确认 1\/3 项（ATC_RAT_RLL_P）。Timed out.* 已写入项保留，不自动回滚。$/,
+    /^已确认 1\/3 项（ATC_RAT_RLL_P）。飞控未确认 ATC_RAT_RLL_I 的新值.* 已写入项保留，不自动回滚。$/,
   )
 
   await write()
