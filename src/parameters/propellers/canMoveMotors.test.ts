@@ -26,6 +26,7 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["RC8_OPTION=153", {}, 1500, true],
   ["RC8_OPTION=31", {}, 1500, false],
   ["ARMING_REQUIRE", {}, 1500, true],
+  ["MANUAL_RCMASK", {}, 1500, true],
   ["SERVO1_TRIM", {}, 1500, true],
   ["SERVO3_REVERSED", {}, 1500, true],
   ["SERVO14_MAX", {}, 1500, true],
