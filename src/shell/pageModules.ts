@@ -66,7 +66,7 @@ export const PAGE_MODULES: readonly PageModule[] = [
     name: "飞行概览",
     global: "corvaneFlightPlannerUI",
     pages: ["planner"],
-    load: async ({ flightPlanner, overview, parameterTableFiles }) => {
+    load: async ({ flightPlanner, overview, parameterTableFiles, isSimulated }) => {
       const { createPlannerScreen } = await import("../screens/planner/PlannerScreen")
       // The map does without the cameras where their module is broken.
       const video = await import("../screens/video/videoModule").catch(() => undefined)
@@ -74,6 +74,7 @@ export const PAGE_MODULES: readonly PageModule[] = [
         showVideos: area => video?.mountVideoOverlays(area) ?? (() => {}),
         planner: flightPlanner,
         overview,
+        isSimulated,
         clock: browserScheduler,
         saveFile: parameterTableFiles.save,
       })

@@ -34,6 +34,7 @@ import type { PanelHost } from "./PanelHost"
 export type PlannerPorts = {
   readonly planner: FlightPlannerController
   readonly overview: SnapshotSource<OverviewSnapshot>
+  readonly isSimulated: () => boolean
   readonly clock: Scheduler
   readonly saveFile: (name: string, text: string) => void
   /** Lets camera streams float in an area that covers the map. Returns what ends them. */
@@ -87,14 +88,14 @@ class PlannerScreen {
   #note = ""
 
   constructor(ports: PlannerPorts) {
-    const { planner, overview, clock, saveFile } = ports
+    const { planner, overview, clock, saveFile, isSimulated } = ports
     const host = this.#createHost(planner)
     const editor = new PlanEditor(host)
     const map = new MapPanel(host, editor, clock)
     this.#ports = ports
     this.#editor = editor
     this.#panels = {
-      control: new ManualControlPanel(host, clock),
+      control: new ManualControlPanel(host, clock, isSimulated),
       flight: new FlightPanel(host, () => editor.view),
       plan: new PlanPanel(host, { editor, map, saveFile, ask: question => this.screen.ask(question) }),
       telemetry: new TelemetryPanel(host, overview),

@@ -30,6 +30,7 @@ const firstChoices = () => ({ source: "keyboard" as ControlSource, gamepad: "0",
 export class ManualControlPanel {
   readonly #host: PanelHost
   readonly #loop: ManualControlLoop
+  readonly #isSimulated: () => boolean
   #chosen = firstChoices()
 
   readonly actions: ScreenActions = {
@@ -47,15 +48,19 @@ export class ManualControlPanel {
       if (!(percent >= 0 && percent <= 100)) throw new Error("请输入 0 到 100 的键盘油门。")
       this.#chosen.throttle = percent
     },
-    "click #control-start": () =>
-      this.#host.confirmThen(`${QUESTION}${this.#throttleNote()}`, () =>
+    "click #control-start": () => {
+      // It follows no sticks, and would be shown as controlled.
+      if (this.#isSimulated()) throw new Error("模拟连接不支持桌面操控，请连接飞控。")
+      return this.#host.confirmThen(`${QUESTION}${this.#throttleNote()}`, () =>
         this.#loop.start(this.#chosen.source),
-      ),
+      )
+    },
     "click #control-stop": () => this.stop(),
   }
 
-  constructor(host: PanelHost, clock: Scheduler) {
+  constructor(host: PanelHost, clock: Scheduler, isSimulated: () => boolean) {
     this.#host = host
+    this.#isSimulated = isSimulated
     this.#loop = new ManualControlLoop({
       planner: host.planner,
       clock,
