@@ -33,9 +33,11 @@ export type InspectorSnapshot = InspectorState &
 const AT_REST: State = { pending: false, notice: "", error: "" }
 const RECORDING_STOPPED = "录制已停止，已采集消息保留，可下载。"
 
+export const LINK_LOST = "连接不可用，采集与录制已停止。"
+
 const NOTICES_AT_END: Readonly<Record<TurnEnd, string>> = {
   detached: "连接已结束；保留本次统计和录制，可导出。新连接将开始新的统计。",
-  "link-lost": "连接不可用，采集与录制已停止。",
+  "link-lost": LINK_LOST,
   "vehicle-changed": "",
 }
 

@@ -7,6 +7,7 @@ import {
   card,
   chip,
   dataTable,
+  type Feedback,
   feedbackLine,
   html,
   type Markup,
@@ -18,7 +19,7 @@ import {
 import { plotPanel, trendLine } from "./drawings"
 import { type FieldRow, formatByteRate, messageFieldRows } from "./fieldValues"
 import { CUSTOM_MESSAGE, type Direction, type InspectorChoices, rowKey } from "./InspectorChoices"
-import type { InspectorSnapshot } from "./InspectorController"
+import { type InspectorSnapshot, LINK_LOST } from "./InspectorController"
 import { COMMON_MAVLINK_MESSAGES } from "./messageRequests"
 import {
   groupStatsBySource,
@@ -63,7 +64,13 @@ export function inspectorPage(view: InspectorView): Markup {
       <div class="stack">${receivedSection(view)}${sentCard(view)}</div>
       ${inspector.plots.length > 0 && html`<div class="inspector-plots stack">${inspector.plots.map(plot => plotPanel(plot, nowMs))}</div>`}
     </div>
-    ${feedbackLine({ error: view.failure || inspector.error, [inspector.pending ? "progress" : "note"]: inspector.notice })}`
+    ${feedbackLine(feedback(view))}`
+}
+
+function feedback({ inspector: { notice, error, pending }, failure }: InspectorView): Feedback {
+  // A lost link is no success, though the controller has only a notice for it.
+  if (failure || error || notice === LINK_LOST) return { error: failure || error || notice }
+  return pending ? { progress: notice } : { note: notice }
 }
 
 function stateChip({ connected, paused }: InspectorSnapshot): Markup {
