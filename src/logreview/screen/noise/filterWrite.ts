@@ -1,8 +1,8 @@
 // The road of edited filter values to a vehicle: check, stage, ask the user, check again, write. What the user
 // confirms is what was shown, on the vehicle that it was shown for, or nothing is written.
-import type { NoiseVehicle, TuningSnapshot } from "../../../contracts/tuning"
+import type { NoiseVehicle, TuningSnapshot, TuningValue } from "../../../contracts/tuning"
 import { lookupWorkbookReference } from "../../../metadata/workbook"
-import { button, changeText, checkBox, html, type Modal, openModal } from "../../../ui/kit"
+import { button, changeText, checkBox, html, type Modal, notice, openModal } from "../../../ui/kit"
 import type { NoiseChoices } from "../LogReviewController"
 import { checkVehicleWrite, type FilterValues } from "./noiseRules"
 
@@ -65,12 +65,28 @@ export function vehicleName({ context }: TuningSnapshot): string {
   return `${context?.vehicle} ${context?.version}`
 }
 
+const LOWEST_USUAL_LOWPASS_HZ = 20
+
+/**
+ * A vehicle that oscillates shows a peak like that of its motors, only lower. The low-pass filter that follows from it
+ * delays the gyros so much that the vehicle oscillates all the more.
+ */
+export function lowpassWarning(drafts: readonly TuningValue[]): string {
+  const isLow = drafts.some(
+    ({ id, value }) => id === "INS_GYRO_FILTER" && value > 0 && value < LOWEST_USUAL_LOWPASS_HZ,
+  )
+  return isLow
+    ? `INS_GYRO_FILTER 低于 ${LOWEST_USUAL_LOWPASS_HZ} Hz，机体可能剧烈振荡甚至失控。频率这么低的峰可能不是电机噪声，而是机体在振荡：请先检查 PID。`
+    : ""
+}
+
 /** `run` does what the user has chosen, and tells its failure. */
 export function askToWrite(
   write: StagedWrite,
   fileName: string,
   run: (action: () => Promise<void> | void) => void,
 ): Modal {
+  const warning = lowpassWarning(write.drafts)
   const answer = (action: () => Promise<void> | void) => {
     modal.close()
     run(action)
@@ -82,6 +98,7 @@ export function askToWrite(
       <p>日志 ${fileName} → ${write.vehicleName}</p>
       <p>逐项写入并回读；失败或断链停止后续项目，已写入值保留。</p>
       <pre>${write.drafts.map(draft => `${draft.id}  ${changeText(draft)}`).join("\n")}</pre>
+      ${warning && notice(warning, { tone: "warning" })}
       <p>当前飞控容量：${write.limit}；日志分析的主控和源数量选择将用于此次核对。跟踪模式、启用状态和 ATT 不写入，请确认与日志分析条件一致。</p>
       ${checkBox("已核对这是对应机体，主控、转速来源及滤波配置适用")}`,
     foot: html`${button("取消", { "data-cancel": true })}${button("写入并回读", { look: "primary", "data-write": true, disabled: true })}`,

@@ -3,7 +3,7 @@ import { NOTCH_PARAMETERS } from "../../../../test/support/analysisLogs"
 import { loadWorkbookFromDisk } from "../../../../test/support/workbook"
 import type { NoiseAnalysis } from "../../../contracts/spectrum"
 import type { NoiseVehicle } from "../../../contracts/tuning"
-import { stageFilterWrite } from "./filterWrite"
+import { lowpassWarning, stageFilterWrite } from "./filterWrite"
 import { checkVehicleWrite, readiness, validateEditedValues } from "./noiseRules"
 
 beforeAll(loadWorkbookFromDisk)
@@ -100,4 +100,12 @@ test.each([
   const write = stageFilterWrite(vehicleWith(parameters), () => ({ values, choices: {} }))
   parameters[id] = 1
   await expect(write?.confirm()).rejects.toThrow(end)
+})
+
+test.each([
+  ["INS_GYRO_FILTER", 10, true],
+  ["INS_GYRO_FILTER", 20, false],
+  ["INS_HNTCH_BW", 10, false],
+])("%s at %i Hz makes a vehicle oscillate: %s", (id, value, isRisky) => {
+  expect(lowpassWarning([{ id, value }]) !== "").toBe(isRisky)
 })
