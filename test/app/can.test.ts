@@ -70,7 +70,7 @@ test("the simulated nodes are read, one is changed beyond its range, and one is 
   await see("1.13")
 })
 
-test("typing goes on undisturbed while a walk adds rows, and an update outlasts the page", async () => {
+test("typing goes on undisturbed while a walk adds rows, and an update outlasts the page, but not its link", async () => {
   const { page } = app
   const vehicle = new ScriptedVehicle({ parameters: { CAN_P1_DRIVER: 1 } })
   const { gps, isForwarding } = serveCanBus(vehicle)
@@ -99,5 +99,12 @@ test("typing goes on undisturbed while a walk adds rows, and an update outlasts 
   isAway = true
   await expect.poll(() => gps.bootloader.flashed, PATIENTLY).toEqual(image)
   await expect.poll(isForwarding, PATIENTLY).toBe(false)
+
+  await openBus()
+  await choose(125)
+  isAway = false
+  await sendFirmware(image)
+  await see("正在传输")
   await switchOff()
+  await see("固件传输已中断，节点可能停留在引导程序中，请重新更新。")
 })
