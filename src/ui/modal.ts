@@ -63,7 +63,7 @@ export function openModal(options: ModalOptions): Modal {
   dialog.querySelector("[data-close]")?.addEventListener("click", giveUp)
 
   document.body.append(dialog)
-  noteQuestionOpened()
+  noteQuestionOpened(dialog)
   takeFocus(() => dialog.showModal())
   const focus = dialog.querySelector(options.focus ?? "input,select,textarea,footer button")
   if (focus instanceof HTMLElement) focus.focus({ preventScroll: true })

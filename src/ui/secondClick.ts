@@ -25,11 +25,18 @@ let lastKey = ""
 let isTypedToNobody = false
 let lastKeyTarget: WeakRef<Element> | undefined
 /** The question that opened last, and what was pressed before. */
-let opened: { readonly atMs: number; readonly press: Press | undefined; readonly key: string } | undefined
+let opened:
+  | {
+      readonly question: WeakRef<Element>
+      readonly atMs: number
+      readonly press: Press | undefined
+      readonly key: string
+    }
+  | undefined
 
 /** For whatever opens in front of the page and can be answered. */
-export function noteQuestionOpened(): void {
-  opened = { atMs: performance.now(), press: lastPress, key: lastKey }
+export function noteQuestionOpened(question: Element): void {
+  opened = { question: new WeakRef(question), atMs: performance.now(), press: lastPress, key: lastKey }
 }
 
 export function installSecondClickGuard(): void {
@@ -104,7 +111,7 @@ const isInNewQuestion = ({ target }: Event): boolean =>
   opened !== undefined &&
   performance.now() - opened.atMs < UNREAD_MS &&
   target instanceof Element &&
-  target.closest("dialog") !== null
+  opened.question.deref()?.contains(target) === true
 
 function swallow(event: Event): void {
   event.preventDefault()

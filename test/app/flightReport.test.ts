@@ -55,7 +55,7 @@ test("a finding at the very end is reported at once, and leads to its field and 
   await button("52–56").click()
   await page.getByText("VIBE.VibeY [记录值]").waitFor()
   await page.getByText("1–61 / 61").waitFor()
-  expect(await shownRange()).toBe("51–57")
+  await expect.poll(shownRange).toBe("51–57")
   await button("VIBE.VibeY 字段说明").click()
   await page.getByText("Y 轴滤波后的加速度振动水平").waitFor()
   await button("关闭字段说明").click()
@@ -63,14 +63,14 @@ test("a finding at the very end is reported at once, and leads to its field and 
 
 test("a look at a finding's data narrows nothing else, and steady flight is measured in the middle", async () => {
   await showTab("PID 分析")
-  expect(await shownRange()).toBe("20–40")
+  await expect.poll(shownRange).toBe("20–40")
   await showTab("自动分析")
-  expect(await shownRange()).toBe("0–60")
+  await expect.poll(shownRange).toBe("0–60")
   await expect.poll(() => button("重新分析").isEnabled(), PATIENT).toBe(true)
   expect(await app.page.locator("#lr-history option").allTextContents()).toEqual([
     expect.stringMatching(/^shaken\.bin .* 0–60 s$/),
   ])
   await button("缩小区间").click()
   await showTab("PID 分析")
-  expect(await shownRange()).not.toBe("20–40")
+  await expect.poll(shownRange).not.toBe("20–40")
 })
