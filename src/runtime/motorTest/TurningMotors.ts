@@ -53,6 +53,8 @@ export class TurningMotors {
   /** The vehicle has stopped them by its own clock, or has restarted. */
   stopped(): void {
     this.#turns.begin()
+    // What is told to stop from now on gets stops of its own.
+    this.#stopping = undefined
     this.#places = []
     this.#untilMs = 0
     this.#setOverdue(false)
@@ -85,7 +87,6 @@ export class TurningMotors {
       await pause
       if (!isWanted() || (this.#isTimeOver() && this.#scheduler.nowUnixMs() >= givesUpAtMs)) break
     }
-    this.#stopping = undefined
     if (isWanted()) this.stopped()
     return answer === "accepted"
   }
