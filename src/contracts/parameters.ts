@@ -78,13 +78,13 @@ export type RetainedParameterTable = {
   readonly total: number
 }
 
+/** What is to be written. The name alone will do where the value makes no difference to the user's safety. */
+export type PlannedValue = string | { readonly id: string; readonly value: number }
+
 /**
  * A write has no tolerance: it counts when the vehicle says back the very value, as it can hold it
  * (parameterValuesEqual in parameters/values.ts).
  */
-/** What is to be written. The name alone will do where the value makes no difference to the user's safety. */
-export type PlannedValue = string | { readonly id: string; readonly value: number }
-
 export type ParameterWriteOptions = {
   readonly verifyTimeoutMs?: number
   /** The reference that judges the value; without one, the program finds it itself. */

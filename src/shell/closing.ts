@@ -3,7 +3,6 @@
 import { mayStillRead } from "../screens/can/busRules"
 import { dialogs } from "../ui/dialogs"
 import type { Controllers } from "./controllers"
-import { hasUnsavedRecording } from "./facade"
 
 type Working = Pick<Controllers, "firmware" | "canWorkbench" | "tlogRecording">
 
@@ -24,4 +23,9 @@ export async function confirmClosing(controllers: Working): Promise<boolean> {
   // Only one question can be open. Whoever closes the window has done with the other one.
   dialogs.cancel()
   return dialogs.confirm(reason, { title: "关闭窗口？", confirmLabel: "仍要关闭" })
+}
+
+export function hasUnsavedRecording({ tlogRecording }: Pick<Controllers, "tlogRecording">): boolean {
+  const { active, bytes, busy } = tlogRecording.getSnapshot()
+  return active || bytes > 0 || busy
 }

@@ -7,7 +7,7 @@ import { plannerTools } from "../screens/planner/plan/plannerTools"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { calibrationImages } from "../ui/posePicture"
-import { confirmClosing } from "./closing"
+import { confirmClosing, hasUnsavedRecording } from "./closing"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
 import { canFiles, logFiles, parameterTableFiles } from "./files"
@@ -108,11 +108,6 @@ function reasonAgainstRestart(controllers: Controllers, connection: ConnectionOp
   if (isLinked(controllers, connection)) return "请先断开飞控连接，再安装软件更新。"
   if (controllers.firmware.getSnapshot().busy) return "请等待固件操作完成，再安装软件更新。"
   return hasUnsavedRecording(controllers) ? "请先停止并保存 tlog 记录，再安装软件更新。" : ""
-}
-
-export function hasUnsavedRecording({ tlogRecording }: Pick<Controllers, "tlogRecording">): boolean {
-  const { active, bytes, busy } = tlogRecording.getSnapshot()
-  return active || bytes > 0 || busy
 }
 
 function noiseContext(connection: ConnectionOperations): VehicleNoiseContext {

@@ -55,7 +55,7 @@ export function installSecondClickGuard(): void {
   addEventListener("focus", () => (isTypedToNobody = false), true)
   // A button takes Enter from "keypress", which goes to whatever has the focus by then: perhaps to a question that the
   // field has just raised.
-  addEventListener("keypress", event => wentToField(event) && swallow(event), true)
+  addEventListener("keypress", event => wasMeantElsewhere(event) && swallow(event), true)
 }
 
 function notePress(event: MouseEvent): void {
@@ -66,14 +66,10 @@ function notePress(event: MouseEvent): void {
   if (event.detail <= 1) first = lastPress
 }
 
-function pressOf(event: MouseEvent): Press {
-  const control = controlOf(event)
-  return { control: weakly(control), text: control?.textContent ?? "", x: event.clientX, y: event.clientY }
-}
-
-function controlOf({ target }: Event): Element | null {
+function pressOf({ target, clientX: x, clientY: y }: MouseEvent): Press {
   const found = target instanceof Element ? target.closest(CONTROLS) : null
-  return found instanceof HTMLLabelElement ? (found.control ?? found) : found
+  const control = found instanceof HTMLLabelElement ? (found.control ?? found) : found
+  return { control: weakly(control), text: control?.textContent ?? "", x, y }
 }
 
 const weakly = (target: EventTarget | null): WeakRef<Element> | undefined =>
@@ -83,7 +79,7 @@ function isUnreadClick(event: MouseEvent): boolean {
   // Keys, labels and programs click too: those have no count.
   if (event.detail === 0) return false
   const now = pressOf(event)
-  const control = controlOf(event)
+  const control = now.control?.deref() ?? null
   const isNew = isInNewQuestion(event)
   // Whoever stops something is heard, however fast he was.
   if (control?.hasAttribute("data-takes-focus") || (!isNew && now.text.includes("停止"))) return false
@@ -101,7 +97,7 @@ function isUnreadKey(event: KeyboardEvent): boolean {
   return event.repeat || endsNumber || (key === opened?.key && isInNewQuestion(event))
 }
 
-const wentToField = ({ target }: KeyboardEvent): boolean =>
+const wasMeantElsewhere = ({ target }: KeyboardEvent): boolean =>
   target instanceof Element && !isSame(lastKeyTarget, target) && target.closest("dialog") !== null
 
 const isSame = (before: WeakRef<Element> | undefined, now: Element | null): boolean =>

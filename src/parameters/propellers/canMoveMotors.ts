@@ -4,6 +4,7 @@
 // Judged by names and stored functions. Live channels can be out of date, so only a held stick adds to the list.
 
 import type { PlannedValue } from "../../contracts/parameters"
+import { heldRight } from "./heldRight"
 
 /** The parameters that are written together, or a restart. */
 export type VehicleChange = readonly PlannedValue[] | "restart"
@@ -65,7 +66,5 @@ function isHeldToArm(facts: MotorFacts): boolean {
   if (!value("ARMING_RUDDER")) return false
   const channel = armingChannel(facts)
   const stick = pwm(channel)
-  const trim = value(`RC${channel}_TRIM`)
-  const end = value(`RC${channel}_${value(`RC${channel}_REVERSED`) ? "MIN" : "MAX"}`)
-  return !!stick && trim !== undefined && end !== undefined && (stick - trim) / (end - trim) > 0.5
+  return !!stick && (heldRight(stick, name => value(`RC${channel}_${name}`)) ?? 0) > 0.5
 }

@@ -7,6 +7,7 @@ import { Turns } from "../../basics/Turns"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { freshChannels, validPwm } from "../../editing/receiverInput"
+import { heldRight } from "../../parameters/propellers/heldRight"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { ReceiverValues } from "./receiverRules"
@@ -137,10 +138,9 @@ export function armingStick(
 ): ArmingStick {
   const setting = (name: string) => values.get(`RC${channel}_${name}`)
   const pwm = validPwm(freshChannels(vehicle, nowMs), channel)
-  const [trim, end] = [setting("TRIM"), setting(setting("REVERSED") ? "MIN" : "MAX")]
-  if (pwm === undefined || trim === undefined || end === undefined || setting("REVERSED") === undefined)
-    return "unknown"
-  return (pwm - trim) / (end - trim) <= 0.5 ? "released" : "held"
+  const held = pwm === undefined ? undefined : heldRight(pwm, setting)
+  if (held === undefined || setting("REVERSED") === undefined) return "unknown"
+  return held <= 0.5 ? "released" : "held"
 }
 
 /** The vehicle's result, or nothing when it gives none. */
