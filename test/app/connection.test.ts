@@ -134,6 +134,8 @@ test("a value far from the one before is written only when the user says so, whi
   expect(vehicle.parameters.get("ATC_RAT_RLL_D")?.value).toBe(0.0036)
   await app.page.getByRole("button", { name: "确认写入 ATC_RAT_RLL_D = 0.5" }).click()
   await expect.poll(() => vehicle.parameters.get("ATC_RAT_RLL_D")?.value).toBe(0.5)
+  // The vehicle holds the value a moment before its answer is here.
+  await app.page.waitForFunction(() => corvaneLive?.parameterTable.getSnapshot().busy === false)
   await write("2")
   await app.page.getByRole("dialog").waitFor()
   vehicle.hangUp()
