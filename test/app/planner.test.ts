@@ -136,6 +136,14 @@ describe("with a vehicle", () => {
     await expect.poll(sent, PATIENT).toEqual(["176 1 6", "176 1 9", "400 0 0"])
   })
 
+  test("a landing doesn't wait for a lost answer", async () => {
+    vehicle.onCommand(400, () => undefined)
+    await pressAndConfirm("解锁")
+    await pressAndConfirm("降落")
+    await shows(".feedback-line", "上一操作已取消")
+    await shows("#planner-status", "飞控已接受命令")
+  })
+
   const releases = () => vehicle.heard("RC_CHANNELS_OVERRIDE").length
 
   /** Enables control, and waits for the release that follows while nothing is held yet. */

@@ -275,6 +275,39 @@ describe("commands", () => {
     expect(commands()).toEqual([])
   })
 
+  test.each<[string, (planner: FlightPlannerController) => Promise<unknown>, string]>([
+    ["a command whose answer is lost", planner => planner.setMode(5), "176 1 5"],
+    ["the mode step of another command", planner => planner.command(300), "176 1 3"],
+    ["a transfer", planner => planner.upload(), ""],
+  ])("a landing ends %s, and nothing follows but the landing", async (_name, begin, sent) => {
+    const { vehicle, planner, outcome, commands } = await meet()
+    vehicle.onCommand(176, 5)
+    vehicle.whenSaying("MISSION_REQUEST", { where: ({ seq }) => seq === 3, lose: true })
+    const ended = outcome(begin(planner), 300)
+    await ended
+    const landing = planner.makeWay().then(() => planner.setMode(9))
+    expect(await outcome(landing, 300)).toBe("still running")
+    const itemsSent = vehicle.heard("MISSION_ITEM_INT").length
+    vehicle.mode = 9
+    vehicle.acknowledge(176, 0, { system: 255, component: 190 })
+    expect(await outcome(landing, 1100)).toBe("飞控已接受命令 · 以实时状态为准")
+    expect(commands()).toEqual([sent, "176 1 9"].filter(Boolean))
+    expect(vehicle.heard("MISSION_ITEM_INT")).toHaveLength(itemsSent)
+    expect(planner.getSnapshot()).toMatchObject({ busy: false, halfWritten: { [MISSION]: itemsSent > 0 } })
+  })
+
+  test.each([0, 4])("a late answer %i to an ended command says nothing of the next", async result => {
+    const { vehicle, planner, outcome } = await meet()
+    vehicle.onCommand(176, 5)
+    void planner.setMode(5).catch(() => {})
+    await planner.makeWay()
+    const returning = planner.setMode(6)
+    vehicle.acknowledge(176, result, { system: 255, component: 190 })
+    expect(await outcome(returning, 2000)).toBe("still running")
+    vehicle.mode = 6
+    expect(await outcome(returning, 1100)).toBe("飞控已接受命令 · 以实时状态为准")
+  })
+
   test("an accepted mode that no heartbeat shows stops the command behind it", async () => {
     const { vehicle, planner, outcome, commands } = await meet()
     vehicle.mode = 5

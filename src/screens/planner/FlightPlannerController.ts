@@ -113,6 +113,10 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   readonly #onVehicle = new VehiclePlans()
   #work: Work = { busy: false, status: DRAFT, error: "", progress: 0 }
   #operation: Pick<Operation<unknown>, "isRunning" | "receive" | "supervise" | "cancel"> | undefined
+  /** Comes when the present work has ended, well or not. */
+  #workEnded: Promise<unknown> = Promise.resolve()
+  /** The last step of each command. */
+  readonly #lastSteps = new Map<number, CommandStep>()
   /** Nothing while manual control is off. */
   #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
   /** The channels of the sticks when the vehicle was met: a change counts only after its next start. */
@@ -191,6 +195,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#identity = ""
     this.#line = undefined
     this.#stickMap = undefined
+    this.#lastSteps.clear()
     this.#lossListeners.tell()
   }
 
@@ -267,6 +272,12 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#operation?.cancel(message)
   }
 
+  /** For a pilot in trouble, who must not wait: ends whatever runs, and resolves when a command can go out. */
+  async makeWay(): Promise<void> {
+    this.cancel("上一操作已取消，结果未确认；请重新读取核对。")
+    await this.#workEnded
+  }
+
   #show(change: Partial<Work>): void {
     this.#work = { ...this.#work, ...change }
     this.emit()
@@ -278,13 +289,19 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   }
 
   /** Holds the controller busy while the steps run. They end with the status that tells their success. */
-  async #occupy<Result>(
+  #occupy<Result>(
     first: Pick<Work, "status" | "about">,
     onFailure: string,
     steps: () => Promise<Result>,
   ): Promise<Result> {
     this.stopControl()
     this.#show({ about: undefined, ...first, busy: true, error: "", progress: 0 })
+    const work = this.#finish(steps, onFailure)
+    this.#workEnded = work.catch(() => {})
+    return work
+  }
+
+  async #finish<Result>(steps: () => Promise<Result>, onFailure: string): Promise<Result> {
     try {
       return await steps()
     } catch (thrown) {
@@ -415,21 +432,25 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     const before = this.#facts.mode
     if (mode !== null && mode !== before) {
       const name = this.#nameMode(mode)
-      await this.#run(
-        new CommandStep(line, this.#report, modeCommand(mode), mode),
-        `正在切换至 ${name} · 等待心跳确认`,
-      )
+      await this.#run(this.#createStep(line, modeCommand(mode), true), `正在切换至 ${name} · 等待心跳确认`)
     }
     if (line !== this.#line) throw new Error("连接已改变，后续动作已停止。")
     this.guard()
     if (mode !== null && mode !== this.#facts.mode) throw new Error("飞行模式已改变，后续动作已停止。")
-    await this.#run(new CommandStep(line, this.#report, command), AWAITING_ANSWER).catch(thrown => {
+    await this.#run(this.#createStep(line, command), AWAITING_ANSWER).catch(thrown => {
       if (mode === null || mode === before) throw thrown
       // A return or a landing has ended for nothing, and the vehicle doesn't take it up again.
       const change = `飞控已离开 ${this.#nameMode(before)}，停留在 ${this.#nameMode(mode)}；请按需切换飞行模式。`
       throw new Error(`${errorText(thrown, "")}${change}`)
     })
     this.#report({ status: "飞控已接受命令 · 以实时状态为准", progress: 100 })
+  }
+
+  #createStep(line: VehicleLine, command: Command, isModeStep = false): CommandStep {
+    const previous = this.#lastSteps.get(command.id)
+    const step = new CommandStep(line, this.#report, command, { isModeStep, previous })
+    this.#lastSteps.set(command.id, step)
+    return step
   }
 
   #nameMode(mode: number | null): string {

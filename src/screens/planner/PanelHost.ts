@@ -12,9 +12,12 @@ export type PanelHost = Pick<Screen, "redraw" | "act" | "left"> & {
   readonly say: (note: string) => void
 }
 
-/** A copter or plane is alive, and free for the next transfer or command. */
-export const isOnline = ({ stale, busy, otherVehicle, replaced }: FlightPlannerSnapshot): boolean =>
-  !stale && !busy && !otherVehicle && !replaced
+/** A copter or plane is alive. */
+export const isReachable = ({ stale, otherVehicle, replaced }: FlightPlannerSnapshot): boolean =>
+  !stale && !otherVehicle && !replaced
+
+/** And it is free for the next transfer or command. */
+export const isOnline = (snapshot: FlightPlannerSnapshot): boolean => isReachable(snapshot) && !snapshot.busy
 
 /** A control below its name. */
 export const labelled = (label: string, control: Content): Markup =>

@@ -11,13 +11,11 @@ import {
 } from "../../../ui/kit"
 import type { EditorView } from "../editor/PlanEditor"
 import type { FlightPlannerSnapshot } from "../FlightPlannerController"
-import { isOnline, labelled, type PanelHost } from "../PanelHost"
+import { isOnline, isReachable, labelled, type PanelHost } from "../PanelHost"
 import { typedNumber } from "../plan/edits"
 import { MISSION, type PlanKind } from "../plan/missionItems"
 import type { FlightMode } from "./commands"
-import { FLIGHT_BUTTONS, LISTED_ACTIONS, type Situation } from "./flightActions"
-
-type ButtonName = keyof typeof FLIGHT_BUTTONS
+import { FLIGHT_BUTTONS, type FlightButtonName, LISTED_ACTIONS, type Situation } from "./flightActions"
 
 const ACTION_CHOICES = LISTED_ACTIONS.map(({ label }, value) => ({ label, value }))
 
@@ -40,7 +38,7 @@ export class FlightPanel {
     "input #flight-value": ({ value = "" }) => {
       this.#chosen.value = value
     },
-    "click [data-flight]": ({ dataset }) => this.#press(dataset.flight as ButtonName),
+    "click [data-flight]": ({ dataset }) => this.#press(dataset.flight as FlightButtonName),
     "click #flight-run": () => this.#runListedAction(),
     "click #planner-cancel": () => this.#host.planner.cancel(),
   }
@@ -58,7 +56,10 @@ export class FlightPanel {
 
   markup(snapshot: FlightPlannerSnapshot): Markup {
     const disabled = !isOnline(snapshot)
-    const press = (name: ButtonName) => button(FLIGHT_BUTTONS[name].label, { "data-flight": name, disabled })
+    const press = (name: FlightButtonName) => {
+      const { label, isUrgent } = FLIGHT_BUTTONS[name]
+      return button(label, { "data-flight": name, disabled: isUrgent ? !isReachable(snapshot) : disabled })
+    }
     const modes = snapshot.modes.map(({ id, label }) => ({ value: id, label }))
     const { action, value } = this.#chosen
     const valueLabel = LISTED_ACTIONS[action]?.valueLabel
@@ -100,10 +101,13 @@ export class FlightPanel {
     }
   }
 
-  #press(name: ButtonName): Promise<void> {
-    const { question, run } = FLIGHT_BUTTONS[name]
+  #press(name: FlightButtonName): Promise<void> {
+    const { question, isUrgent, run } = FLIGHT_BUTTONS[name]
     const situation = this.#situation()
-    return this.#host.confirmThen(question(situation), () => run(situation))
+    return this.#host.confirmThen(question(situation), async () => {
+      if (isUrgent) await this.#host.planner.makeWay()
+      await run(situation)
+    })
   }
 
   async #runListedAction(): Promise<void> {

@@ -6,7 +6,7 @@ import type { RuntimeSnapshot } from "../../../contracts/vehicle"
 import { isOtherVehicle } from "../../../editing/guards"
 import { COPTER_MODE_LABELS, PLANE_MODE_LABELS } from "../../../metadata/flightModeLabels"
 import { readParameterValue } from "../../../parameters/snapshotReaders"
-import { MAV_CMD, MAV_RESULT } from "../../../protocol/enumerations"
+import { MAV_CMD, MAV_MODE_FLAG, MAV_RESULT } from "../../../protocol/enumerations"
 import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
 
 export const FLIGHT_COMMAND = {
@@ -66,25 +66,53 @@ const REFUSAL_WORDS: Readonly<Record<number, string>> = {
   6: "取消",
 }
 
-/** Succeeds when the command is accepted and, with a target mode, a heartbeat shows that mode too. */
+type Sign = (heartbeat: MessageOf<"HEARTBEAT">, params: readonly number[]) => boolean
+
+/** How a heartbeat shows that a command was carried out. The other commands leave no sign there. */
+const SIGNS: Readonly<Record<number, Sign>> = {
+  [FLIGHT_COMMAND.setMode]: ({ customMode }, [, mode]) => customMode === mode,
+  [FLIGHT_COMMAND.arm]: ({ baseMode }, [arms]) =>
+    ((baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0) === (arms === 1),
+}
+
+export type CommandRole = {
+  /** Another command follows, and needs the mode that this one switches to. */
+  readonly isModeStep?: boolean
+  /** The last command with the same number. */
+  readonly previous: CommandStep | undefined
+}
+
+/**
+ * Succeeds when the command is accepted and, for a mode step, a heartbeat shows the mode too. An answer names only the
+ * number of its command: while an earlier one may still be answered, the heartbeat decides alone.
+ */
 export class CommandStep extends Operation<void> {
   readonly #command: Command
-  readonly #targetMode: number | undefined
+  readonly #isModeStep: boolean
+  readonly #trustsAnswers: boolean
+  readonly #sign: Sign | undefined
   readonly #dueMs: number
-  #isAccepted = false
-  #isInMode: boolean
+  #isAnswered = false
+  #isShown: boolean
 
   constructor(
     line: VehicleLine,
     report: (progress: OperationProgress) => void,
     command: Command,
-    targetMode?: number,
+    { isModeStep = false, previous }: CommandRole,
   ) {
     super(line, report)
+    const sign = SIGNS[command.id]
     this.#command = command
-    this.#targetMode = targetMode
-    this.#isInMode = targetMode === undefined
+    this.#isModeStep = isModeStep
+    this.#trustsAnswers = !sign || !previous?.mayBeAnswered
+    this.#sign = isModeStep || !this.#trustsAnswers ? sign : undefined
+    this.#isShown = !this.#sign
     this.#dueMs = line.clock.nowUnixMs() + ANSWER_WITHIN_MS
+  }
+
+  get mayBeAnswered(): boolean {
+    return !this.#isAnswered && this.line.clock.nowUnixMs() < this.#dueMs
   }
 
   start(): void {
@@ -100,25 +128,29 @@ export class CommandStep extends Operation<void> {
   }
 
   receive(message: MavlinkMessage): void {
-    if (message.type === "COMMAND_ACK" && message.command === this.#command.id) this.#hearAnswer(message)
-    if (message.type === "HEARTBEAT" && this.#targetMode !== undefined)
-      this.#isInMode = message.customMode === this.#targetMode
-    if (this.#isAccepted && this.#isInMode) this.succeed()
+    const { id, params } = this.#command
+    if (message.type === "COMMAND_ACK" && this.#trustsAnswers && message.command === id)
+      this.#hearAnswer(message)
+    if (message.type === "HEARTBEAT" && this.#sign) this.#isShown = this.#sign(message, params)
+    if ((this.#isAnswered || !this.#trustsAnswers) && this.#isShown) this.succeed()
   }
 
   supervise(): void {
     if (this.line.clock.nowUnixMs() < this.#dueMs) return
     this.fail(
-      this.#targetMode === undefined
-        ? "命令超时，执行结果未知，请检查遥测。"
-        : "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。",
+      this.#isModeStep
+        ? "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
+        : "命令超时，执行结果未知，请检查遥测。",
     )
   }
 
   #hearAnswer({ result, progress }: MessageOf<"COMMAND_ACK">): void {
-    if (result === MAV_RESULT.IN_PROGRESS) this.report({ status: "飞控执行中", progress })
-    else if (result === MAV_RESULT.ACCEPTED) this.#isAccepted = true
-    else
+    if (result === MAV_RESULT.IN_PROGRESS) {
+      this.report({ status: "飞控执行中", progress })
+      return
+    }
+    this.#isAnswered = true
+    if (result !== MAV_RESULT.ACCEPTED)
       this.fail(
         `飞控${REFUSAL_WORDS[result] ?? "拒绝"}命令（MAV_RESULT ${result}）；请检查飞行模式和飞控消息。`,
       )

@@ -13,13 +13,17 @@ export type Situation = {
   readonly selectedItem: number
 }
 
-export type FlightButton = {
+export type FlightButtonName = "mode" | "arm" | "disarm" | "returnHome" | "land"
+
+type FlightButton = {
   readonly label: string
   readonly question: (situation: Situation) => string
+  /** A pilot in trouble needs it: it doesn't wait for whatever runs, but ends it. */
+  readonly isUrgent?: boolean
   readonly run: (situation: Situation) => Promise<void>
 }
 
-export const FLIGHT_BUTTONS = {
+export const FLIGHT_BUTTONS: Readonly<Record<FlightButtonName, FlightButton>> = {
   mode: {
     label: "切换模式",
     question: () => "确认切换到所选飞行模式？",
@@ -33,20 +37,23 @@ export const FLIGHT_BUTTONS = {
   disarm: {
     label: "上锁",
     question: () => "确认上锁？飞行中上锁会导致失去动力。",
+    isUrgent: true,
     run: ({ planner }) => planner.command(FLIGHT_COMMAND.arm, [0]),
   },
   returnHome: {
     label: "返航",
     question: () => "确认返航？",
+    isUrgent: true,
     run: ({ planner, isPlane }) => planner.setMode((isPlane ? PLANE_MODE : COPTER_MODE).returnHome),
   },
   land: {
     label: "降落",
     question: ({ isPlane }) => (isPlane ? "确认进入任务中已有的降落航线？" : "确认切换到降落模式？"),
+    isUrgent: true,
     run: ({ planner, isPlane }) =>
       isPlane ? planner.command(FLIGHT_COMMAND.startLanding) : planner.setMode(COPTER_MODE.land),
   },
-} as const satisfies Record<string, FlightButton>
+}
 
 export type ListedAction = {
   readonly label: string
