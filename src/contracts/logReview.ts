@@ -21,7 +21,12 @@ export type LogReviewRequests = {
   /** A binary file's buffer is moved to the worker: the sender can no longer read it. */
   readonly open: { readonly args: LogSource; readonly value: OpenedLog }
   readonly series: {
-    readonly args: { readonly fields: readonly FieldReference[]; readonly range: TimeRange }
+    readonly args: {
+      readonly fields: readonly FieldReference[]
+      readonly range: TimeRange
+      /** Longer series are thinned out to about so many. Missing means as many as a chart can show. */
+      readonly points?: number
+    }
     readonly value: readonly LogSeries[]
   }
   readonly table: {

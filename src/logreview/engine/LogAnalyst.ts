@@ -79,8 +79,8 @@ export class LogAnalyst {
   }
 
   readonly #answers: Answers = {
-    series: ({ fields, range }, document) =>
-      fields.map(({ key, field }) => document.series(key, field, range)),
+    series: ({ fields, range, points }, document) =>
+      fields.map(({ key, field }) => document.series(key, field, range, points)),
     table: ({ key, offset, range }, document) => document.table(key, offset, 100, range),
     "export-table": ({ key, range }, document) => document.exportTable(key, range),
     "export-parameters": (_, document) => document.exportParameters(),

@@ -153,8 +153,8 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
     }
   }
 
-  series(fields: readonly FieldReference[], range: TimeRange) {
-    return this.#ask("series", { fields, range })
+  series(fields: readonly FieldReference[], range: TimeRange, points?: number) {
+    return this.#ask("series", { fields, range, ...(points === undefined ? {} : { points }) })
   }
 
   table(key: string, offset: number, range: TimeRange) {

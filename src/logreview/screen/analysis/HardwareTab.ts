@@ -35,14 +35,14 @@ function renderHardwareView(report: HardwareReply, sheet: AnalysisSheet): Markup
     rows: readonly (readonly Cell[])[],
     hint = "",
   ) => sheet.card(title, analysisTable(title, columns, rows), hint && note(hint))
-  const records = (title: string, all: readonly DiagnosticRecord[], hint = "") =>
+  const records = (title: string, all: readonly DiagnosticRecord[]) =>
     table(
       title,
       [TIME_COLUMN, { title: "类型", kind: "code", width: "72px" }, "内容"],
       all.slice(0, MOST_ROWS).map(({ time, type, text }) => [time, type, text]),
-      hint,
+      // What ended the flight stands last.
+      all.length > MOST_ROWS ? `共 ${all.length} 条，展示前 500 条；JSON 导出包含完整记录。` : "",
     )
-  const { details } = report
   return html`
     ${warningLines(report.warnings, "warning")}
     ${table("传感器型号与总线", [codeColumn("参数"), "类型 / 实例", "型号", "总线 / 地址", codeColumn("设备 ID")], report.sensors.map(sensorRow))}
@@ -68,11 +68,7 @@ function renderHardwareView(report: HardwareReply, sheet: AnalysisSheet): Markup
         ...[old, value].map(each => shortestValueText(each)),
       ]),
     )}
-    ${records(
-      "硬件 / 固件诊断记录",
-      details,
-      details.length > MOST_ROWS ? `共 ${details.length} 条，展示前 500 条；JSON 导出包含完整记录。` : "",
-    )}
+    ${records("硬件 / 固件诊断记录", report.details)}
     <div class="lr-narrow-wide">
       ${table(
         "消息组成",

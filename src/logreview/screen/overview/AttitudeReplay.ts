@@ -11,6 +11,11 @@ import type { LogReviewController } from "../LogReviewController"
 type Attitude = readonly [roll: number, pitch: number, yaw: number]
 
 const ANGLES = ["Roll", "Pitch", "Yaw"]
+/**
+ * At ten a second, enough for more than an hour. A series that is thinned out keeps the peaks of every stretch, and
+ * a peak is not the attitude of the moment.
+ */
+const MOST_ATTITUDES = 50_000
 
 export const ATTITUDE_AREA = html`
   <div id="lr-attitude" data-island data-empty>
@@ -20,7 +25,7 @@ export const ATTITUDE_AREA = html`
     <p class="lr-no-attitude"></p>
   </div>`
 
-const attitudeGroup = (log: OpenedLog | undefined) =>
+const attitudeGroup = (log: Pick<OpenedLog, "groups"> | undefined) =>
   log?.groups.find(
     ({ name, fields }) =>
       name === "ATT" && ANGLES.every(angle => fields.some(field => field.name === angle && field.numeric)),
@@ -28,18 +33,19 @@ const attitudeGroup = (log: OpenedLog | undefined) =>
 
 /** Roll, pitch and yaw over the whole log. Nothing when one of them is missing. */
 export async function loadAttitudeSeries(
-  review: LogReviewController,
-  log: OpenedLog,
+  review: Pick<LogReviewController, "series">,
+  log: Pick<OpenedLog, "groups" | "duration">,
 ): Promise<readonly LogSeries[]> {
   const group = attitudeGroup(log)
   if (!group) return []
   return review.series(
     ANGLES.map(field => ({ key: group.key, field })),
     { start: 0, end: log.duration },
+    MOST_ATTITUDES,
   )
 }
 
-function attitudeAt(series: readonly LogSeries[], time: number): Attitude | undefined {
+export function attitudeAt(series: readonly LogSeries[], time: number): Attitude | undefined {
   const [roll, pitch, yaw] = series.map(({ points }) => {
     const later = points.findIndex(([pointTime]) => pointTime > time)
     return points[(later < 0 ? points.length : later) - 1]?.[1]
