@@ -4,7 +4,7 @@ import { FlightPlannerController } from "../FlightPlannerController"
 import { planPoint } from "../plan/missionItems"
 import { PlanEditor } from "./PlanEditor"
 
-test("a text that was typed and not saved outlasts a look at another item, and refuses the write", () => {
+test("a text that was typed and not saved outlasts a look at another item or page, and refuses the write", () => {
   const planner = new FlightPlannerController(new FakeScheduler())
   const editor = new PlanEditor({ planner, say: () => {} })
   const write = () => editor.refuseUnsaved()
@@ -12,6 +12,7 @@ test("a text that was typed and not saved outlasts a look at another item, and r
   editor.select(1)
   editor.type("alt", "45")
   editor.select(2)
+  editor.leave()
   editor.changeItem(1, { lat: 30.1 })
   const refusal = "第 1 项有未保存的修改；请先保存此项，或改回原值。"
   expect(write).toThrow(refusal)

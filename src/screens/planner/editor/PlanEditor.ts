@@ -68,8 +68,10 @@ export class PlanEditor {
     this.#host = host
   }
 
+  /** What was typed stays, as the plan does. */
   leave(): void {
-    this.#state = firstChoices()
+    const { typed, defaultAltitude } = this.#state
+    this.#state = { ...firstChoices(), typed, defaultAltitude }
   }
 
   get view(): EditorView {

@@ -19,12 +19,11 @@ import { FLIGHT_BUTTONS, type FlightButtonName, LISTED_ACTIONS, type Situation }
 
 const ACTION_CHOICES = LISTED_ACTIONS.map(({ label }, value) => ({ label, value }))
 
-const firstChoices = () => ({ action: 0, value: "30" })
-
 export class FlightPanel {
   readonly #host: PanelHost
   readonly #edited: () => Pick<EditorView, "kind" | "selected">
-  #chosen = firstChoices()
+  /** Kept when the screen is left: a take-off must not go higher than was typed. */
+  readonly #chosen = { action: 0, value: "30" }
   /** A choice holds for the list that it was made from. */
   #mode: { readonly id: number; readonly of: readonly FlightMode[] } | undefined
 
@@ -50,7 +49,6 @@ export class FlightPanel {
   }
 
   leave(): void {
-    this.#chosen = firstChoices()
     this.#mode = undefined
   }
 
