@@ -26,12 +26,14 @@ export async function askInSession<Answer>(
   }
 }
 
+export type ChangeQuestion = ConfirmOptions & { readonly change?: VehicleChange }
+
 /** `screen.ask` for whatever would change the vehicle. With a `change`, it asks about the propellers where needed. */
 export function confirmInSession(
   controller: Asking,
   screen: Pick<Screen, "left">,
   question: string,
-  { change, ...options }: ConfirmOptions & { readonly change?: VehicleChange } = {},
+  { change, ...options }: ChangeQuestion = {},
 ): Promise<boolean> {
   const ask = (text: string) =>
     askInSession(controller, screen, signal => dialogs.confirm(text, { ...options, signal }))

@@ -180,6 +180,12 @@ export class ArduPilotRuntime {
     await this.#domains.commands.rebootToMassStorage()
   }
 
+  /** A script may arm the vehicle or drive its outputs as soon as it starts. */
+  async restartScripting(): Promise<void> {
+    await this.propellers.ask("restart")
+    await this.#domains.scripting.restartScripting()
+  }
+
   /** Runs in the queue of file transfers, so that none meets a half-formatted card. */
   formatRemoteStorage(): Promise<void> {
     return this.#domains.mavftp.formatStorage(() => this.#domains.commands.formatStorage())
@@ -371,8 +377,6 @@ export class ArduPilotRuntime {
     this.#domains.firmware.readBootloaderImages(...all)
   readonly flashBootloader: FirmwareDomain["flashBootloader"] = (...all) =>
     this.#domains.firmware.flashBootloader(...all)
-  readonly restartScripting: ScriptingDomain["restartScripting"] = (...all) =>
-    this.#domains.scripting.restartScripting(...all)
   readonly stopScripting: ScriptingDomain["stopScripting"] = (...all) =>
     this.#domains.scripting.stopScripting(...all)
   readonly readVtxTable: VtxDomain["readVtxTable"] = (...all) => this.#domains.vtx.readVtxTable(...all)

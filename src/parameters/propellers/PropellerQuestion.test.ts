@@ -16,7 +16,8 @@ async function meet(answer: boolean) {
   })
   runtime.onSentMessage(({ message }) => {
     if (message.type === "PARAM_SET") story.push(message.paramId)
-    if (message.type === "COMMAND_LONG") if ([245, 246].includes(message.command)) story.push("command")
+    if (message.type === "COMMAND_LONG")
+      if ([245, 246, 42701].includes(message.command)) story.push("command")
   })
   const attempt = async (action: () => Promise<unknown>) => {
     const done = action().catch((failure: Error) => story.push(failure.message))
@@ -46,6 +47,7 @@ test("one yes holds until the screen is left or the vehicle restarts, and harmle
 test.each([
   ["a write", "setParameter"],
   ["a restart", "reboot"],
+  ["a restart of its scripts", "restartScripting"],
   ["a factory reset", "resetParametersToDefaults"],
   ["the bootloader", "rebootToBootloader"],
   ["DFU", "rebootToDfu"],

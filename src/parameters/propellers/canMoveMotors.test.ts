@@ -32,6 +32,7 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["SERVO14_MAX", {}, 1500, true],
   ["SERVO4_MIN", {}, 1500, false],
   ["SERVO4_FUNCTION", {}, 1500, true],
+  ["OUT1_MIN", {}, 1500, true],
   ["BATT_LOW_VOLT FS_THR_VALUE", {}, 1500, true],
   ["RCMAP_YAW", {}, 1500, true],
   ["Q_M_PWM_MAX", {}, 1500, true],

@@ -6,7 +6,7 @@
 import type { PlannedValue } from "../../contracts/parameters"
 import { heldRight } from "./heldRight"
 
-/** The parameters that are written together, or a restart. */
+/** The parameters that are written together, or a restart: of the vehicle or of its scripts. */
 export type VehicleChange = readonly PlannedValue[] | "restart"
 
 export type MotorFacts = {
@@ -18,9 +18,12 @@ export type MotorFacts = {
   readonly isRover: () => boolean
 }
 
-/** They decide which stick or switch arms, what counts as throttle, and which pulses reach the motors. */
+/**
+ * They decide which stick or switch arms, what counts as throttle, and which pulses reach the motors. OUTn_* belongs to
+ * a node on the CAN bus.
+ */
 const RISKY_NAME =
-  /^(RCMAP_.*|RC_OPTIONS|RC_PROTOCOLS|ARMING_RUDDER|ARMING_REQUIRE|MANUAL_RCMASK|FS_THR_ENABLE|FS_THR_VALUE|THR_FAILSAFE|THR_FS_VALUE|ESC_CALIBRATION|Q_ESC_CAL|(Q_M|MOT)_PWM_.*|SERVO\d+_FUNCTION)$/
+  /^(RCMAP_.*|RC_OPTIONS|RC_PROTOCOLS|ARMING_RUDDER|ARMING_REQUIRE|MANUAL_RCMASK|FS_THR_ENABLE|FS_THR_VALUE|THR_FAILSAFE|THR_FS_VALUE|ESC_CALIBRATION|Q_ESC_CAL|(Q_M|MOT)_PWM_.*|SERVO\d+_FUNCTION|OUT\d+_(FUNCTION|MIN|TRIM|MAX|REVERSED))$/
 const CHANNEL_END = /^RC(\d+)_(?:MIN|MAX|TRIM|DZ|REVERSED)$/
 const CHANNEL_FUNCTION = /^RC\d+_OPTION$/
 const OUTPUT_END = /^SERVO(\d+)_(?:MIN|MAX|TRIM|REVERSED)$/

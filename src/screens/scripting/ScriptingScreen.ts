@@ -71,10 +71,10 @@ class ScriptingPage {
         const question = "重启飞控以应用 Lua 开关和脚本配置？当前连接会中断。"
         askThen(question, "重启飞控", "重启", () => scripts.reboot(), "restart")
       },
-      "click #lua-restart": () =>
-        askThen("重新加载飞控上的全部 Lua 脚本？", "脚本系统", "重启脚本系统", () =>
-          scripts.command("restart"),
-        ),
+      "click #lua-restart": () => {
+        const question = "重新加载飞控上的全部 Lua 脚本？"
+        askThen(question, "脚本系统", "重启脚本系统", () => scripts.command("restart"), "restart")
+      },
       "click #lua-stop": () =>
         askThen("停止飞控上的全部 Lua 脚本？", "脚本系统", "停止脚本系统", () => scripts.command("stop")),
       "click [data-delete]": ({ dataset: { delete: name = "" } }) => {

@@ -1,12 +1,11 @@
 // The DroneCAN screen. The bus is forwarded only while this is shown, or while an update begun here still runs.
 import "./can.css"
-import type { ConfirmOptions, PageView } from "../../../contracts/pages"
+import type { PageView } from "../../../contracts/pages"
 import type { CanNode } from "../../../contracts/services"
-import { askInSession } from "../../../editing/askInSession"
+import { type ChangeQuestion, confirmInSession } from "../../../editing/askInSession"
 import { refuse } from "../../../editing/guards"
 import {
   createScreen,
-  dialogs,
   type EventElement,
   type Screen,
   type ScreenActions,
@@ -29,7 +28,7 @@ type Desk = {
   readonly files: CanFiles
   readonly choices: CanChoices
   /** The question goes away with whatever makes it stale. */
-  readonly ask: (question: string, options: ConfirmOptions) => Promise<boolean>
+  readonly ask: (question: string, options: ChangeQuestion) => Promise<boolean>
 }
 
 /** Ages go on while nothing is heard. A bus that speaks is drawn more often anyway. */
@@ -37,8 +36,7 @@ const AGE_REFRESH_MS = 1000
 
 export function createCanScreen(workbench: CanWorkbenchController, files: CanFiles): PageView {
   const choices = new CanChoices()
-  const ask: Desk["ask"] = (question, options) =>
-    askInSession(workbench, screen, signal => dialogs.confirm(question, { ...options, signal }))
+  const ask: Desk["ask"] = (...question) => confirmInSession(workbench, screen, ...question)
   const desk = { workbench, files, choices, ask }
   let view: CanView
   let ageRefresh: ReturnType<typeof setTimeout> | undefined
@@ -118,7 +116,8 @@ function nodeActions(desk: Desk): ScreenActions {
 
 async function save({ workbench, ask }: Desk, nodeId: number): Promise<void> {
   const review = workbench.review(nodeId)
-  if (await ask(saveQuestion(review), { title: "确认节点参数", confirmLabel: "写入并保存" }))
+  const change = review.writes.map(({ name }) => name)
+  if (await ask(saveQuestion(review), { title: "确认节点参数", confirmLabel: "写入并保存", change }))
     await workbench.apply(review)
 }
 

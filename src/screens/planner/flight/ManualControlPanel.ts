@@ -22,6 +22,8 @@ const SOURCES = [
 
 const QUESTION = "确认启用桌面操控？保持接管键才会发送。请先确认飞控的遥控失联保护设置。"
 const ARMED_WARNING = "飞控已解锁：此油门会立即取代遥控器的油门，过低会使飞行器下坠。"
+const ARMING_WARNING =
+  "接管可能使飞控解锁、电机转动：解锁开关处于解锁侧时会立即解锁，油门最低时持续右偏航也会解锁。"
 const HELP =
   "键盘：按住空格接管，W/S 俯仰、A/D 横滚、Q/E 偏航。手柄：按住 LB 接管，左杆油门/偏航，右杆横滚/俯仰。松开、失焦、切页或按 Esc 立即释放。飞控必须允许 MAVLink 遥控输入。"
 
@@ -87,7 +89,7 @@ export class ManualControlPanel {
     const percent = gamepad ? Math.round(gamepadThrottle(gamepad) * 100) : throttle
     const sent = source === "keyboard" || gamepad ? `为 ${percent}%` : "取自手柄左杆"
     const isArmed = this.#host.planner.getSnapshot().armed !== false
-    return `接管时油门${sent}。${isArmed ? ARMED_WARNING : ""}`
+    return `接管时油门${sent}。${isArmed ? ARMED_WARNING : ARMING_WARNING}`
   }
 
   markup(snapshot: FlightPlannerSnapshot): Markup {
