@@ -2,6 +2,8 @@
 // the progress and the final report of each compass, and has the result saved when the vehicle didn't.
 
 import { clamp } from "../../basics/numbers"
+import { succeeds } from "../../basics/succeeds"
+import { Turns } from "../../basics/Turns"
 import type { MessageOf } from "../../contracts/messages"
 import type { Cancellable } from "../../contracts/Scheduler"
 import type { CommandParams } from "../../contracts/services"
@@ -19,6 +21,8 @@ import type { GuidedActionRecords } from "./GuidedActionRecords"
 
 const ACTION = "calibrate-compass"
 const NO_PARAMS: CommandParams = [0, 0, 0, 0, 0, 0, 0]
+const CANCEL_ANSWER_MS = 1000
+const MOST_CANCELS = 10
 
 const NO_GUIDANCE =
   "No compass calibration guidance arrived from the autopilot even though it accepted the start command. The onboard calibration was cancelled — check the link and the SRx_EXTRA3 telemetry stream rate, then re-run the calibration."
@@ -32,6 +36,7 @@ export class CompassDialogue {
   readonly #magCalReports = new Map<number, Report>()
   #magCalExpectedMask = 0
   #guidanceTimer: Cancellable | undefined
+  readonly #turns = new Turns()
 
   constructor(host: GuidedActionHost, records: GuidedActionRecords) {
     this.#host = host
@@ -99,13 +104,28 @@ export class CompassDialogue {
     if (countUsableCompasses(parameters) === 0) this.#failLoudly(compassMissingExplanation(parameters))
   }
 
+  /** Says it until the vehicle has heard it: one that goes on calibrating can't be armed. */
   cancelOnVehicle(): void {
     this.heard()
     this.forget()
-    if (this.#host.isConnected()) this.#sendAndForget(MAV_CMD.DO_CANCEL_MAG_CAL)
+    if (this.#host.isConnected()) void this.#cancelUntilAnswered()
   }
 
+  async #cancelUntilAnswered(): Promise<void> {
+    const isCurrent = this.#turns.join()
+    const options = { waitForAck: true, rejectAckOnFailure: false, ackTimeoutMs: CANCEL_ANSWER_MS }
+    const cancel = () => succeeds(this.#host.sendCommand(MAV_CMD.DO_CANCEL_MAG_CAL, NO_PARAMS, options))
+    let isHeard = false
+    for (let sends = 0; sends < MOST_CANCELS && isCurrent() && !isHeard; sends++) isHeard = await cancel()
+    // What the vehicle said until then has shown it as running again.
+    if (!isHeard || !isCurrent() || !this.#records.isActive(ACTION)) return
+    this.#records.toIdle(ACTION)
+    this.#host.emit()
+  }
+
+  /** A cancel that is still being repeated would end the next calibration. */
   forget(): void {
+    this.#turns.begin()
     this.#magCalReports.clear()
     this.#magCalExpectedMask = 0
   }

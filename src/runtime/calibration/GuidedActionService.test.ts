@@ -234,6 +234,26 @@ describe("compass", () => {
     expect(sent).toEqual(["42424 0 1 1 0 0 0 0", ...commands])
   })
 
+  test("says a cancel until the vehicle has heard it, but never into the next calibration", async () => {
+    const cancels = () => sent.filter(command => command.startsWith("42426")).length
+    const unheard = () => answer(new Error("No answer."))
+    await start(COMPASS)
+    service.cancelAction(COMPASS)
+    await unheard()
+    await unheard()
+    service.processStatusText("PreArm: Compass calibration running")
+    await answer()
+    expect(cancels()).toBe(3)
+    expect(service.hasActiveAction()).toBe(false)
+
+    await start(COMPASS)
+    service.cancelAction(COMPASS)
+    const unheardCancel = answer
+    await start(COMPASS)
+    await unheardCancel(new Error("No answer."))
+    expect(cancels()).toBe(4)
+  })
+
   test("explains a compass that is switched on but was never found", async () => {
     compassId = 0
     await service.runCalibrationAction(COMPASS)
@@ -258,6 +278,14 @@ describe("all actions", () => {
     connected = false
     service.reset()
     expect(state("reboot-autopilot")).toContain("idle")
+  })
+
+  test("a level calibration that the vehicle calls done stays done when its answer is lost", async () => {
+    const running = service.runCalibrationAction("calibrate-level")
+    service.processStatusText("Trim OK: roll=0.01 pitch=0.02 yaw=0.00")
+    await answer(new Error("No answer."))
+    await running
+    expect(state("calibrate-level")).toBe("succeeded: Board level calibration complete.")
   })
 
   test("a late answer doesn't bring back what was cancelled", async () => {

@@ -224,7 +224,7 @@ export class GuidedActionService implements GuidedActionRegistry {
     })
   }
 
-  /** True when the vehicle is at work; false when the action was cancelled or reset meanwhile. */
+  /** True when the vehicle has answered; false when the action has ended otherwise meanwhile. */
   async #request(actionId: GuidedActionId, request: Request): Promise<boolean> {
     const instructions = guidedActionInstructions(actionId)
     const run = this.#records.begin(actionId, { summary: request.queued, instructions })
@@ -232,6 +232,8 @@ export class GuidedActionService implements GuidedActionRegistry {
     try {
       await this.#host.sendCommand(request.command, request.params, request.options)
     } catch (error) {
+      // The vehicle's own words tell of a success as well, and then only its answer was lost.
+      if (run.isCurrent() && this.#records.get(actionId).status === "succeeded") return false
       if (run.isCurrent()) {
         this.#records.fail(actionId, error)
         this.#host.emit()

@@ -42,8 +42,8 @@ export class GuidedCalibration {
   readonly #host: CalibrationHost
   readonly #detector = new StillnessDetector()
   #stillnessWait: ReturnType<typeof deferred<void>> | undefined
-  /** The action that was started here, until its end has been taken. */
-  #ownAction: GuidedActionId | undefined
+  /** Whose calibration was started here, until its end has been taken. */
+  #ownTool: GuidedTool | undefined
   /** The user must not be shown another posture while the vehicle records this one. */
   #askedStep = -1
 
@@ -61,7 +61,7 @@ export class GuidedCalibration {
 
   /** The action that was started here, while it runs. */
   running(vehicle = this.#host.runtime?.getSnapshot()): GuidedAction | undefined {
-    const action = this.#ownAction && vehicle?.guidedActions[this.#ownAction]
+    const action = this.#ownTool && vehicle?.guidedActions[`calibrate-${this.#ownTool}`]
     return action && isActiveGuidedAction(action) ? action : undefined
   }
 
@@ -91,7 +91,7 @@ export class GuidedCalibration {
   start(tool: GuidedTool): Promise<void> {
     const host = this.#host
     return host.operation(async ({ runtime, isCurrent }) => {
-      this.#ownAction = undefined
+      this.#ownTool = undefined
       this.#askedStep = -1
       host.update({ tool, note: "", completedTool: null })
       if (tool === "accelerometer") {
@@ -99,8 +99,8 @@ export class GuidedCalibration {
         if (!isCurrent()) throw new Error("连接已变化，未发送校准命令。")
         host.requireReady()
       }
-      this.#ownAction = `calibrate-${tool}`
-      await runtime.runGuidedAction(this.#ownAction)
+      this.#ownTool = tool
+      await runtime.runGuidedAction(`calibrate-${tool}`)
       if (this.running()) host.update({ note: REQUESTED })
     })
   }
@@ -146,10 +146,11 @@ export class GuidedCalibration {
   }
 
   observe(vehicle: RuntimeSnapshot): void {
-    const action = this.#ownAction && vehicle.guidedActions[this.#ownAction]
+    const tool = this.#ownTool
+    const action = tool && vehicle.guidedActions[`calibrate-${tool}`]
     if (!action || isActiveGuidedAction(action)) return
-    this.#ownAction = undefined
-    if (action.status === "succeeded") void this.#takeSuccess()
+    this.#ownTool = undefined
+    if (action.status === "succeeded") void this.#takeSuccess(tool)
     else if (action.status === "failed") this.#host.update({ note: "" })
   }
 
@@ -161,11 +162,12 @@ export class GuidedCalibration {
     return this.#stillnessWait.promise
   }
 
-  async #takeSuccess(): Promise<void> {
+  async #takeSuccess(completedTool: GuidedTool): Promise<void> {
     const host = this.#host
     const isCurrent = host.joinTurn()
-    const { tool: completedTool } = host.state
-    host.update({ rebootRequired: true, completedTool, note: "校准已完成，需要重启飞控。" })
+    // The user may have opened another tool by now, to which these words don't belong.
+    const note = host.state.tool === completedTool ? "校准已完成，需要重启飞控。" : ""
+    host.update({ rebootRequired: true, completedTool, note })
     // The runtime is still telling the other controllers of this snapshot.
     await Promise.resolve()
     try {
