@@ -93,13 +93,24 @@ export type Steering = {
   readonly flags?: number
   /** This round comes half a period late. */
   readonly lateRound?: number
+  /** Only one round of so many is logged. */
+  readonly logEvery?: number
   readonly banner?: string
   readonly throttle?: number
 }
 
 /** A roll loop at 400 Hz whose target steps once a second, to 1 rad/s in either direction and back. */
 export function steeredFlight(steering: Steering = {}): LogBuilder {
-  const { seconds = 10, agility = 1, lag = 0, flags = 0, lateRound, banner, throttle = 0.62 } = steering
+  const {
+    seconds = 10,
+    agility = 1,
+    lag = 0,
+    flags = 0,
+    lateRound,
+    logEvery = 1,
+    banner,
+    throttle = 0.62,
+  } = steering
   const log = beginLog({}, banner)
     .define(1, "PIDR", "QffffffB", "TimeUS,Tar,Act,Err,P,I,D,Flags")
     .define(2, "CTUN", "Qf", "TimeUS,ThO")
@@ -109,7 +120,7 @@ export function steeredFlight(steering: Steering = {}): LogBuilder {
     const time = logMicros((round + (round === lateRound ? 0.5 : 0)) / 400)
     actual += agility * (targetAt(round - lag) - actual)
     const error = targetAt(round) - actual
-    log.add("PIDR", time, targetAt(round), actual, error, error / 7, 0, 0, flags)
+    if (round % logEvery === 0) log.add("PIDR", time, targetAt(round), actual, error, error / 7, 0, 0, flags)
     if (round % 40 === 0) log.add("CTUN", time, throttle)
   }
   return log

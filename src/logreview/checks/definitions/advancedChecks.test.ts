@@ -35,6 +35,14 @@ test.each<[string, LogBuilder, object]>([
   expect([result?.status, result?.evidence[0]]).toMatchObject(["INFO", first])
 })
 
+test.each([
+  ["as fast as the loop", 1, false],
+  ["ten times a second, which hides how it shakes", 40, true],
+])("the response of a loop that was logged %s", (_name, logEvery, doubted) => {
+  const [result] = run(steeredFlight({ agility: 1.9, logEvery }), ["pid.response"])
+  expect(result?.limitations.some(text => text.includes("阶跃响应不可信"))).toBe(doubted)
+})
+
 test("an empty log is skipped by all, and fails none", () => {
   const results = run(beginLog(), ["compass.fit", ...ADVANCED_CHECKS.map(({ id }) => id)])
   expect(results.filter(({ status, error }) => status !== "SKIP" || error)).toEqual([])

@@ -94,7 +94,7 @@ function describeResponse(context: AnalysisContext, { source, toolbox, warnings 
     ),
     limitations: [
       ...(step.count < 3 ? [`${source} 只有 ${step.count} 个有效片段，结果仅供观察`] : []),
-      ...[...warnings, ...toolbox.warnings].filter(warning => warning.includes("变化")),
+      ...[...warnings, ...toolbox.warnings].filter(warning => /变化|不可信/.test(warning)),
     ],
   }
 }

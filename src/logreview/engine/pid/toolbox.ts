@@ -43,6 +43,8 @@ export type ControlLoop = {
   readonly rate: number
 }
 
+/** A badly tuned vehicle shakes up to some 20 times a second. Slower records make a calm response of that. */
+const LOWEST_TURN_RATE_HZ = 50
 const AMPLITUDE_BINS = 10
 const STICK_BINS = 20
 const CHANNEL_POINTS = 400
@@ -80,6 +82,10 @@ export function runPidToolbox(
       "存在时间抖动：新分析线性插值到等间隔网格；超过1.75个采样间隔或倒序时分段，不填补丢样。旧孤立阶跃仍保持严格采样判定。",
     !unitsCompatible &&
       "目标/实际单位缺失或不一致：停用误差、归一化响应和闭环传递函数。请使用保留机型信息及 UNIT/FMTU 定义的完整日志。",
+    responds &&
+      signals[0]?.unit === "deg/s" &&
+      rate < LOWEST_TURN_RATE_HZ &&
+      `记录只有 ${Math.round(rate)} Hz，看不到更快的振荡和超调，阶跃响应不可信。请在 LOG_BITMASK 中勾选“高速姿态”后重飞。`,
     step?.count === 0 && "未找到完整且有足够输入变化的 2 秒片段；扩大区间、降低激励阈值或补录日志。",
     step !== undefined && step.count < 3 && "反卷积有效片段少于 3 个，结果仅供观察。",
     !throttle.at && "当前区间没有可用的 ThO 或油门通道 PWM 数据。",
