@@ -1,10 +1,10 @@
 // The road of edited filter values to a vehicle: check, stage, ask the user, check again, write. What the user
 // confirms is what was shown, on the vehicle that it was shown for, or nothing is written.
-import type { NoiseVehicle, TuningSnapshot, TuningValue } from "../../../contracts/tuning"
+import type { NoiseVehicle, TuningSnapshot } from "../../../contracts/tuning"
 import { lookupWorkbookReference } from "../../../metadata/workbook"
 import { button, changeText, checkBox, html, type Modal, notice, openModal } from "../../../ui/kit"
 import type { NoiseChoices } from "../LogReviewController"
-import { checkVehicleWrite, type FilterValues } from "./noiseRules"
+import { checkVehicleWrite, type FilterValues, lowpassWarning } from "./noiseRules"
 
 /** Gives the values as they stand now, and throws when the log does not bear them. */
 export type ReadProposal = () => { readonly values: FilterValues; readonly choices: NoiseChoices }
@@ -63,21 +63,6 @@ function changesByItself(id: string, context: TuningSnapshot["context"]): boolea
 
 export function vehicleName({ context }: TuningSnapshot): string {
   return `${context?.vehicle} ${context?.version}`
-}
-
-const LOWEST_USUAL_LOWPASS_HZ = 20
-
-/**
- * A vehicle that oscillates shows a peak like that of its motors, only lower. The low-pass filter that follows from it
- * delays the gyros so much that the vehicle oscillates all the more.
- */
-export function lowpassWarning(drafts: readonly TuningValue[]): string {
-  const isLow = drafts.some(
-    ({ id, value }) => id === "INS_GYRO_FILTER" && value > 0 && value < LOWEST_USUAL_LOWPASS_HZ,
-  )
-  return isLow
-    ? `INS_GYRO_FILTER 低于 ${LOWEST_USUAL_LOWPASS_HZ} Hz，机体可能剧烈振荡甚至失控。频率这么低的峰可能不是电机噪声，而是机体在振荡：请先检查 PID。`
-    : ""
 }
 
 /** `run` does what the user has chosen, and tells its failure. */

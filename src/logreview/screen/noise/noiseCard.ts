@@ -30,7 +30,7 @@ import {
 } from "../analysis/pieces"
 import { captioned } from "../frameMarkup"
 import { NOISE_CURVES } from "./editedNoise"
-import type { CheckedRecommendation } from "./noiseRules"
+import { type CheckedRecommendation, lowpassWarning } from "./noiseRules"
 
 /** What the connected vehicle allows, or how the last write went. */
 export type WriteState = { readonly ready: boolean; readonly text: string; readonly tone: Tone }
@@ -183,8 +183,13 @@ function recommendationSection({ recommendations, edits }: NoiseCardData): Conte
       error ? html`<span class="lr-problem">${error}</span>` : reason,
     ]
   })
+  // The file can be written to a vehicle elsewhere, without the question that a write from here asks.
+  const warning = lowpassWarning(
+    recommendations.map(({ id, value }) => ({ id, value: Number(edits.get(id) ?? value) })),
+  )
   return html`
     <section data-row="recommendations">
+      ${warning && notice(warning, { tone: "warning" })}
       ${analysisTable("滤波建议", [codeColumn("参数"), ...numberColumns("建议值"), { title: "范围", width: "110px" }, "依据"], rows)}
       ${note("编辑后可导出或连接飞控确认写入；跟踪模式、启用状态与转速来源不在本次写入范围。")}
     </section>`

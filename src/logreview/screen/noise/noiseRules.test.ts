@@ -3,8 +3,8 @@ import { NOTCH_PARAMETERS } from "../../../../test/support/analysisLogs"
 import { loadWorkbookFromDisk } from "../../../../test/support/workbook"
 import type { NoiseAnalysis } from "../../../contracts/spectrum"
 import type { NoiseVehicle } from "../../../contracts/tuning"
-import { lowpassWarning, stageFilterWrite } from "./filterWrite"
-import { checkVehicleWrite, readiness, validateEditedValues } from "./noiseRules"
+import { stageFilterWrite } from "./filterWrite"
+import { checkVehicleWrite, lowpassWarning, readiness, validateEditedValues } from "./noiseRules"
 
 beforeAll(loadWorkbookFromDisk)
 

@@ -8,7 +8,7 @@ import type {
   NoiseContext,
   NotchCapacity,
 } from "../../../contracts/spectrum"
-import type { NoiseVehicle } from "../../../contracts/tuning"
+import type { NoiseVehicle, TuningValue } from "../../../contracts/tuning"
 import { lookupWorkbookReference, validateWorkbookValue } from "../../../metadata/workbook"
 import { compositeCount, MOST_HARMONICS, NOTCH_OPTIONS } from "../../engine/filters/biquads"
 import { computeNotchCapacity } from "../../engine/filters/notchCapacity"
@@ -71,6 +71,21 @@ export function validateEditedValues(
   if (!(harmonics > 0)) throw new Error("至少启用一个谐波。")
   if (!fittingCapacity({ ...logNoiseContext(log), ...choices }, values))
     throw new Error("编辑后的陷波数量超出容量或容量信息不足。")
+}
+
+const LOWEST_USUAL_LOWPASS_HZ = 20
+
+/**
+ * A vehicle that oscillates shows a peak like that of its motors, only lower. The low-pass filter that follows from it
+ * delays the gyros so much that the vehicle oscillates all the more.
+ */
+export function lowpassWarning(drafts: readonly TuningValue[]): string {
+  const isLow = drafts.some(
+    ({ id, value }) => id === "INS_GYRO_FILTER" && value > 0 && value < LOWEST_USUAL_LOWPASS_HZ,
+  )
+  return isLow
+    ? `INS_GYRO_FILTER 低于 ${LOWEST_USUAL_LOWPASS_HZ} Hz，机体可能剧烈振荡甚至失控。频率这么低的峰可能不是电机噪声，而是机体在振荡：请先检查 PID。`
+    : ""
 }
 
 /** A new vehicle has its notch off, and lists none of the notch's other parameters until it is on. */
