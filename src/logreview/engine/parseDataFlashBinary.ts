@@ -47,7 +47,7 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
       report?.(at, total)
       nextReport = at + PROGRESS_STEP
     }
-    const type = bytes[at] === 0xa3 && bytes[at + 1] === 0x95 ? (bytes[at + 2] as number) : -1
+    const type = canBegin(bytes, at) ? (bytes[at + 2] as number) : -1
     if (type === FORMAT_TYPE) {
       if (at + FORMAT_BYTES > total) break
       const format = readFormat(log, at + HEADER_BYTES)
@@ -60,12 +60,14 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
       continue
     }
     const kind = kinds[type]
-    if (kind === undefined) {
+    const next = at + (kind?.length ?? 0)
+    if (next > total) break
+    // Where no record follows, a lost sector has cut this one short, and what it seems to say is not true.
+    if (kind === undefined || !canBegin(bytes, next)) {
       skipped++
       at++
       continue
     }
-    if (at + kind.length > total) break
     kind.records.add(at + HEADER_BYTES, kind.layout)
     if (kind.microsAt >= 0) {
       const timeAt = at + HEADER_BYTES + kind.microsAt
@@ -79,13 +81,18 @@ export function parseDataFlashBinary(source: Uint8Array | ArrayBuffer, report?: 
         latest = micros
       }
     }
-    at += kind.length
+    at = next
   }
   report?.(total, total)
   const inOrder = [...collector.finish()].sort(([, one], [, other]) => one.firstPlace - other.firstPlace)
   const parsed = { messagesByType: new Map(inOrder), formats, skippedBytes: skipped + total - at }
   if (!timesAgree || earliest > latest) return parsed
   return { ...parsed, span: { start: earliest / 1e6, end: latest / 1e6 } }
+}
+
+/** Whether a record may stand there, as far as the file goes. */
+function canBegin(bytes: Uint8Array, at: number): boolean {
+  return at + 1 >= bytes.length || (bytes[at] === 0xa3 && bytes[at + 1] === 0x95)
 }
 
 /** Nothing when the format cannot be: a character that nobody knows, or fields longer than the record. */

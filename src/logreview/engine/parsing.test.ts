@@ -52,6 +52,16 @@ test.each<[string, LogBuilder, string[], number]>([
     5,
   ],
   [
+    "drops a record whose end was lost, and finds the one behind it",
+    parameters()
+      .add("PARM", 5, "A", 1)
+      .raw(0xa3, 0x95, 10, 6, 0, 0, 0)
+      .add("PARM", 7, "C", 3)
+      .add("PARM", 8, "D", 4),
+    ["TimeUS=5 Name=A Value=1", "TimeUS=7 Name=C Value=3", "TimeUS=8 Name=D Value=4"],
+    7,
+  ],
+  [
     "refuses a format with an unknown character",
     new LogBuilder().define(10, "PARM", "Bx", "A,B", 5).raw(0xa3, 0x95, 10, 1, 1),
     [],

@@ -11,6 +11,8 @@ export type LogEntry = MessageOf<"LOG_ENTRY">
 const STREAM_SILENCE_MS = 3000
 const REFILL_SILENCE_MS = 500
 const STREAM_STALLS = 3
+/** Until the silence has lasted as long as the one that ends a stream. A bad link loses several answers in a row. */
+const REFILL_STALLS = 23
 const STALLED = "LOG download stalled with missing bytes"
 
 /** By rising number. What a lossy link drops in one attempt may come in the next. */
@@ -85,7 +87,7 @@ export function streamLog(
         if (added > 0 || isRefilling() !== wasRefilling) deadline = nextDeadline()
       }
       if (heard && buffer.frontier < gapEnd && !channel.hasPassed(deadline)) continue
-      if (++stalls > STREAM_STALLS) throw new Error(STALLED)
+      if (++stalls > (isRefilling() ? REFILL_STALLS : STREAM_STALLS)) throw new Error(STALLED)
       channel.retryCount++
       if (isRefilling()) {
         gapEnd = buffer.missingEnd()

@@ -64,6 +64,12 @@ describe("a verified download", () => {
     ])
   })
 
+  test("gets over a silence of seconds while it fills the gaps", async () => {
+    const meeting = await meet()
+    meeting.vehicle.whenSaying("LOG_DATA", { where: at(90), lose: true, times: 11 })
+    expect((await download(meeting)).bytes).toEqual(LOG)
+  })
+
   test("closes a log that is still open, and takes the size that it has then", async () => {
     const meeting = await meet()
     const { bytes, report } = await download(meeting, 3, 5000, 1_700_000_000)
