@@ -3,6 +3,8 @@ import { userEvent } from "vitest/browser"
 import type { RangeConfirmationRequest } from "../contracts/reference"
 import { describeParameterWrite } from "./confirmParameterWrite"
 import { dialogs } from "./dialogs"
+import { html } from "./html"
+import { openModal } from "./modal"
 import { corvanePatchHTML } from "./patch"
 
 const open = () => document.querySelector("dialog")
@@ -54,6 +56,14 @@ test.each(["before", "after"])(
     expect(document.activeElement?.id).toBe("field")
   },
 )
+
+test("Escape leaves a dialog open that refuses it, however often it is pressed", async () => {
+  let presses = 0
+  const modal = openModal({ title: "1", body: html`<input>`, onEscape: () => (presses += 1) })
+  for (const _ of [1, 2, 3]) await userEvent.keyboard("{Escape}")
+  expect([presses, open()]).toEqual([3, modal.element])
+  modal.close()
+})
 
 test("a second question is answered with no, and the first stays", async () => {
   const first = dialogs.confirm("1")

@@ -45,18 +45,21 @@ export function openModal(options: ModalOptions): Modal {
   const close = () => {
     if (closed) return
     closed = true
+    removeEventListener("keydown", onKey)
     dialog.close()
     dialog.remove()
     if (before) returnFocus(before)
     options.onClosed?.()
   }
   const giveUp = options.onEscape ?? close
-  dialog.addEventListener("cancel", event => {
-    // Choosing a file and giving up also sends "cancel", from within.
-    if (event.target !== dialog) return
+  // Left to itself, the browser asks "cancel" once, and closes the dialog at the next Escape whatever was answered.
+  const onKey = (event: KeyboardEvent) => {
+    const isOnTop = [...document.querySelectorAll("dialog[open]")].at(-1) === dialog
+    if (event.key !== "Escape" || event.isComposing || event.defaultPrevented || !isOnTop) return
     event.preventDefault()
-    giveUp()
-  })
+    if (!event.repeat) giveUp()
+  }
+  addEventListener("keydown", onKey)
   dialog.addEventListener("close", event => {
     if (event.target === dialog) close()
   })
