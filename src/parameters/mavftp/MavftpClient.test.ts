@@ -10,6 +10,7 @@ const FILE_BYTES = 200_000
 const OPEN = 4
 const READ = 5
 const WRITE = 7
+const RENAME = 13
 const BURST = 15
 
 const isSame = (received: unknown, expected: Uint8Array) =>
@@ -108,6 +109,19 @@ test.each<[string, (vehicle: ScriptedVehicle) => void, boolean, string, string]>
     true,
     "/a.lua 300",
     "原文件未改动。",
+  ],
+  [
+    "whose last renaming is done, but never answered, has succeeded",
+    vehicle => {
+      const where = (said: Fields) =>
+        readFileMessage(said).answers === RENAME &&
+        vehicle.files.has("/a.lua.old~") &&
+        vehicle.files.has("/a.lua")
+      vehicle.whenSaying("FILE_TRANSFER_PROTOCOL", { where, lose: true })
+    },
+    true,
+    "/a.lua 900",
+    "",
   ],
   [
     "that is refused at its end on a vehicle that can't rename says that the old file is gone",

@@ -9,6 +9,7 @@ import {
   isRefusal,
   MavftpAbortError,
   MavftpRequestError,
+  MavftpTimeoutError,
   MavftpUploadError,
   MavftpUploadRejectedError,
 } from "./errors"
@@ -44,7 +45,10 @@ export async function uploadFile(
       isOldAside = true
       await rename(ask, path, aside)
     }
-    await rename(ask, arriving, path)
+    await rename(ask, arriving, path).catch(async (error: unknown) => {
+      // When only the answer got lost, nothing is left under the old name.
+      if (!(error instanceof MavftpTimeoutError) || (await exists(ask, arriving))) throw error
+    })
   } catch (error) {
     if (isOldAside) {
       await succeeds(rename(ask, aside, path))

@@ -7,10 +7,12 @@ import type {
   VerifiedLogOptions,
 } from "../../contracts/services"
 import { LiveLogWire } from "./LiveLogWire"
-import { LOGS_BUSY, targetOf } from "./logMessages"
+import { LOGS_BUSY, type LogTarget, targetOf } from "./logMessages"
 import { VerifiedLogReader, type VerifiedLogReaderOptions } from "./VerifiedLogReader"
 
 const PROGRESS_PERIOD_MS = 100
+const END_AGAIN_MS = 1000
+const STREAM_WATCH_MS = 60_000
 
 export class VerifiedLogDownload {
   readonly #host: VerifiedLogDownloadHost
@@ -46,11 +48,25 @@ export class VerifiedLogDownload {
       stopListening()
       wire.fail(new Error("日志任务已结束。"))
       this.#wire = undefined
+      this.#endStream(id, target)
     }
   }
 
   cancelAll(error: Error): void {
     this.#wire?.fail(error)
+  }
+
+  /** A vehicle that has missed the end streams on, for minutes over a radio, and can't be armed: it is told again. */
+  #endStream(id: number, target: LogTarget): void {
+    const { session, scheduler, nowMs } = this.#host
+    let toldAtMs = nowMs()
+    const stopWatching = session.onMessage(({ message }) => {
+      if (message.type !== "LOG_DATA" || message.id !== id || this.#wire) return
+      if (nowMs() - toldAtMs < END_AGAIN_MS) return
+      toldAtMs = nowMs()
+      session.send({ type: "LOG_REQUEST_END", ...target }).catch(() => {})
+    })
+    scheduler.schedule(stopWatching, STREAM_WATCH_MS)
   }
 
   #listen(wire: LiveLogWire, signal: AbortSignal | undefined): () => void {

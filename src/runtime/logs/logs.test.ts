@@ -131,6 +131,24 @@ describe("a verified download", () => {
     expect(lastLogRequest(meeting.vehicle)).toBe("LOG_REQUEST_END")
   })
 
+  test("tells a vehicle again that has missed the end of a cancelled download", async () => {
+    const meeting = await meetVehicle({
+      logs: [{ id: 1, bytes: new Uint8Array(90_000), timeUtc: TIME }, ...logs.slice(1)],
+    })
+    const { vehicle, clock, runtime } = meeting
+    vehicle.logPacketsPerBeat = 1
+    midway(() => {
+      vehicle.whenHearing("LOG_REQUEST_END", { lose: true, times: 2 })
+      runtime.cancelOnboardLogDownload()
+    })(meeting)
+    await expect(download(meeting, 1, 90_000)).rejects.toThrow("日志下载已取消。")
+    await clock.passAsync(3000)
+    let streamed = 0
+    runtime.onMessage(({ message }) => void (message.type === "LOG_DATA" && streamed++))
+    await clock.passAsync(1000)
+    expect(streamed).toBe(0)
+  })
+
   test("never asks for a log of no size, and keeps the other engine out", async () => {
     const meeting = await meet()
     await expect(download(meeting, 2, 0)).rejects.toThrow("Invalid file size: 0")

@@ -255,7 +255,6 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
       try {
         await deleteRecursively(steps, entryPath, kind)
       } catch (error) {
-        if (current()) await this.#list(runtime, current, path).catch(() => {})
         const count = removed > 0 ? `，已删除 ${removed} 项` : ""
         throw new Error(`删除 ${entryPath} 未完成${count}。${fileManagerErrorText(error)}`)
       }
@@ -335,11 +334,19 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
     return this.runtime
   }
 
-  /** Runs an action that changes the vehicle's files. */
+  /** Runs an action that changes the vehicle's files. One that fails may still have changed some. */
   async #change(label: string, action: Action): Promise<void> {
     this.#require()
-    if (this.getSnapshot().armed) throw new Error("请先将飞控上锁，再修改文件或格式化存储器。")
-    await this.#run(label, action)
+    const { armed, path } = this.getSnapshot()
+    if (armed) throw new Error("请先将飞控上锁，再修改文件或格式化存储器。")
+    await this.#run(label, async (runtime, current) => {
+      try {
+        await action(runtime, current)
+      } catch (error) {
+        if (current()) await this.#list(runtime, current, path).catch(() => {})
+        throw error
+      }
+    })
   }
 
   /** What fails before the action begins is thrown; what fails in it stands in the snapshot. */
