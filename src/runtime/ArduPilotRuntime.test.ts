@@ -43,6 +43,17 @@ test("asks for the streams again after a gap, not after every heartbeat", async 
   expect(askedStreams(vehicle.heard("COMMAND_LONG"))).toEqual([...ALL_STREAMS, ...ALL_STREAMS])
 })
 
+test("asks again for a stream whose request got lost", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle()
+  const isAboutBattery = ({ command, params }: Fields) =>
+    command === SET_MESSAGE_INTERVAL && (params as readonly number[])[0] === 1
+  vehicle.whenHearing("COMMAND_LONG", { where: isAboutBattery, lose: true, times: 2 })
+  await clock.passAsync(5000)
+  expect(runtime.getSnapshot().liveVerification.batteryTelemetry.verified).toBe(false)
+  await clock.passAsync(5000)
+  expect(runtime.getSnapshot().liveVerification.batteryTelemetry.verified).toBe(true)
+})
+
 test("follows mode and arming", async () => {
   const { clock, vehicle, runtime } = await linkVehicle()
   const shown: string[] = []

@@ -16,7 +16,7 @@ import type { MavlinkSession } from "../../protocol/MavlinkSession"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { isArduPilotHeartbeat, isVehicleType } from "../../protocol/vehicleHeartbeat"
 import { Waits } from "../Waits"
-import { LiveTelemetryStreams } from "./liveTelemetryStreams"
+import { LiveTelemetryStreams, LostStreamRequests, type TelemetryStream } from "./liveTelemetryStreams"
 import { HEARTBEAT_GAP_MS, type VehicleChange, VehicleWatch } from "./VehicleWatch"
 import {
   decodeVehicleIdentity,
@@ -64,6 +64,7 @@ export class ConnectionDomain {
   #vehicle: VehicleIdentity | undefined
   #unsupportedAutopilot: UnsupportedAutopilot | undefined
   #liveTelemetryRequestsIssued = false
+  readonly #lostRequests = new LostStreamRequests()
   #lastHeartbeatAtMs: number | undefined
   /** One for each vehicle that answers on this link. */
   readonly #turns = new Turns()
@@ -190,9 +191,10 @@ export class ConnectionDomain {
   async requestLiveTelemetryStreams(): Promise<void> {
     const isCurrent = this.#turns.join()
     this.#liveTelemetryRequestsIssued = true
+    this.#lostRequests.begin()
     try {
-      for (const { messageId, intervalUs } of LiveTelemetryStreams) {
-        await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, intervalUs, 0, 0, 0, 0, 0])
+      for (const stream of LiveTelemetryStreams) {
+        await this.#requestStream(stream)
         if (!isCurrent()) return
       }
       const labels = LiveTelemetryStreams.map(({ label }) => label).join(", ")
@@ -204,6 +206,10 @@ export class ConnectionDomain {
       this.#host.appendStatusEntry("warning", `Failed to request live telemetry streams: ${reason}`)
     }
     await this.#host.requestCanNodeInfoBroadcastOnConnect()
+  }
+
+  async #requestStream({ messageId, intervalUs }: TelemetryStream): Promise<void> {
+    await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, intervalUs, 0, 0, 0, 0, 0])
   }
 
   /** The vehicle is about to restart, or could not hear us so far: its next heartbeat asks for the streams again. */
@@ -237,6 +243,7 @@ export class ConnectionDomain {
     this.#host.onParameterHeartbeat(vehicle)
     this.resolveVehicleWaiters(vehicle)
     if (!this.#liveTelemetryRequestsIssued) void this.requestLiveTelemetryStreams()
+    else for (const stream of this.#lostRequests.takeDue()) this.#requestStream(stream).catch(() => {})
     this.#host.onMetadataHeartbeat(vehicle)
     this.#host.ensurePreArmRefresh()
   }
@@ -255,6 +262,7 @@ export class ConnectionDomain {
   #watchVehicle({ header, message }: MavlinkEnvelope): void {
     const vehicle = this.#vehicle
     if (vehicle?.systemId !== header.systemId || vehicle.componentId !== header.componentId) return
+    this.#lostRequests.hear(message.type)
     const change = this.#watch.hear(message)
     if (change) this.#meetAnew(vehicle, change)
   }
