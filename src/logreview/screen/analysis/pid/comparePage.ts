@@ -17,14 +17,21 @@ import {
 import type { PageData } from "./pidPages"
 import { MOST_COMPARISONS } from "./pidSettings"
 
-type Pinned = LoopAnalysis & { readonly name: string; readonly range: TimeRange }
+type Pinned = LoopAnalysis & {
+  readonly name: string
+  /** Begins with the number that the tables use: every memory card calls its first log 00000001.BIN. */
+  readonly label: string
+  readonly range: TimeRange
+}
 
 export function comparePage({ state: { comparisons }, sheet }: PageData): Content {
-  const pinned = comparisons.flatMap(({ file, result }) =>
-    "toolbox" in result ? [{ ...result, name: `${file} / ${result.source}` }] : [],
-  )
-  const spectra = pinned.flatMap(({ name, toolbox: { spectrum } }) =>
-    spectrum?.windows ? [{ ...spectrum, name }] : [],
+  const pinned = comparisons
+    .flatMap(({ file, result }) =>
+      "toolbox" in result ? [{ ...result, name: `${file} / ${result.source}` }] : [],
+    )
+    .map((loop, index): Pinned => ({ ...loop, label: `${index + 1} · ${loop.name}` }))
+  const spectra = pinned.flatMap(({ label, toolbox: { spectrum } }) =>
+    spectrum?.windows ? [{ ...spectrum, label }] : [],
   )
   return [
     html`<div class="actions">
@@ -59,7 +66,7 @@ function inGroups<Item>(items: readonly Item[], keyOf: (item: Item) => string) {
 }
 
 function compareLoops(sheet: AnalysisSheet, unit: string, loops: readonly Pinned[]): Content {
-  const labelOf = ({ name, range }: Pinned) => `${name} / ${formatNumber(range.start)}s`
+  const labelOf = ({ label, range }: Pinned) => `${label} / ${formatNumber(range.start)}s`
   const steps = loops.map(loop => ({
     label: `${labelOf(loop)} ${loop.toolbox.step?.normalized ? "[归一化]" : "[原增益]"}`,
     points: loop.toolbox.step?.mean ?? [],
@@ -79,9 +86,9 @@ function compareLoops(sheet: AnalysisSheet, unit: string, loops: readonly Pinned
 function compareSpectra(
   sheet: AnalysisSheet,
   signal: string,
-  spectra: readonly (SignalSpectrum & { readonly name: string })[],
+  spectra: readonly (SignalSpectrum & { readonly label: string })[],
 ): Content {
-  const traces = spectra.map(spectrum => ({ label: spectrum.name, points: densityPoints(spectrum, "db") }))
+  const traces = spectra.map(spectrum => ({ label: spectrum.label, points: densityPoints(spectrum, "db") }))
   return sheet.chart(
     `频谱对比 · ${signal}`,
     traces,
