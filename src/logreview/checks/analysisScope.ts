@@ -56,7 +56,15 @@ function beginsArmed(
   [first]: readonly ArmState[],
 ): boolean {
   if (parameters.atOrFirst("LOG_DISARMED", 0) !== 0) return false
-  return first ? !first.armed : recordsOf(document.log, "EV").column("Id").includes(EVENT_TAKE_OFF)
+  return first ? !first.armed : tookOff(document)
+}
+
+/** A copter logs the event. A plane logs all the time whether it flies. */
+function tookOff({ log }: LogDocument): boolean {
+  return (
+    recordsOf(log, "EV").column("Id").includes(EVENT_TAKE_OFF) ||
+    recordsOf(log, "STAT").column("isFlying").includes(1)
+  )
 }
 
 /** Each state lasts until the next one, the last one until the log ends. */

@@ -105,22 +105,27 @@ function explainFenceBreach(code: number): string {
   return `围栏越界：${breached}${more}。此处编号是越界类型位掩码，实际保护动作需结合模式记录。`
 }
 
+const ARMING_REFUSED = /prearm:/i
+const FAILSAFE_OVER = /^(?=.*failsafe).*(clear|resolved|off|end)/is
+
 /** The first row that fits holds. */
 const STATUS_TEXTS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
-  [/prearm:/i, "解锁前检查未通过；冒号后的原文给出阻止解锁的条件，不表示飞机已在空中失控。"],
+  [ARMING_REFUSED, "解锁前检查未通过；冒号后的原文给出阻止解锁的条件，不表示飞机已在空中失控。"],
   [/internal.?error/i, "固件报告内部软件异常；保留原文编号供排查，不直接归因于硬件。"],
   [/watchdog/i, "看门狗相关记录，可能涉及程序运行停滞及重启；需结合启动时间和前后日志确认。"],
   [/thrust loss/i, "推力不足警告；飞控认为实际响应未达到要求，需结合油门、姿态及电机输出定位。"],
   [/crash/i, "坠机检测相关文字；表示机载检测或状态报告，需结合姿态与运动记录确认。"],
-  [
-    /^(?=.*failsafe).*(clear|resolved|off|end)/is,
-    "失控保护解除相关文字；核对原文中的保护类型和模式，解除不等同于自动恢复原任务。",
-  ],
+  [FAILSAFE_OVER, "失控保护解除相关文字；核对原文中的保护类型和模式，解除不等同于自动恢复原任务。"],
   [/failsafe/i, "失控保护相关文字；具体触发源及采取的动作以原文和同期模式记录为准。"],
 ]
 
 export function tellsOfTrouble(text: string): boolean {
   return STATUS_TEXTS.some(([pattern]) => pattern.test(text))
+}
+
+/** Rather than that it can't be armed, or that trouble is over. */
+export function tellsOfNewTrouble(text: string): boolean {
+  return tellsOfTrouble(text) && !ARMING_REFUSED.test(text) && !FAILSAFE_OVER.test(text)
 }
 
 export function explainStatusText(text: string): string {

@@ -117,6 +117,20 @@ test("an error of old firmware, which wrote no times, is told all the same", () 
   })
 })
 
+test.each([
+  ["a plane that lost its radio", "ArduPlane V4.7.0", "RC Long Failsafe On: switched to RTL", "WARN"],
+  ["a plane that has it back", "ArduPlane V4.7.0", "RC Long Failsafe Cleared", "INFO"],
+  ["a copter, which logs an error besides", "ArduCopter V4.7.0", "Radio Failsafe", "INFO"],
+])("what %s says", (_name, banner, text, status) => {
+  const log = new LogBuilder()
+    .define(1, "MSG", "QZ", "TimeUS,Message")
+    .add("MSG", 0, banner)
+    .add("MSG", 9e6, text)
+  const checks = ["events.messages"]
+  const [result] = runAutomaticChecks(openLogDocument(log.build()), { start: 0, end: 9 }, { checks }).results
+  expect(result).toMatchObject({ status, evidence: [{ value: text }] })
+})
+
 test("airspeed is judged for a plane alone", () => {
   const statuses = ["ArduPlane V4.6.3", "ArduRover V4.6.3"].map(
     banner => check("plane.airspeed", "5 ARSP H=0", { banner }).status,
@@ -128,6 +142,7 @@ test.each([
   ["two flights", "0 PARM LOG_DISARMED=0; 30 ARM ArmState=0; 50 ARM ArmState=1", "0-30 50-100", "WARN"],
   ["a landing told by events", "3 PARM LOG_DISARMED=0; 30 EV Id=11", "0-30", "INFO"],
   ["a take-off and no more", "0 PARM LOG_DISARMED=0; 2 EV Id=28", "0-100", "WARN"],
+  ["a plane that flies", "0 PARM LOG_DISARMED=0; 2 STAT isFlying=0; 9 STAT isFlying=1", "0-100", "WARN"],
   ["no sign of flight", "0 PARM LOG_DISARMED=0; 2 EV Id=15", "", "SKIP"],
   ["logging on the ground", "0 PARM LOG_DISARMED=1; 30 ARM ArmState=0", "", "INFO"],
 ])("the arming that opens a log: %s", (_name, story, armed, logEnd) => {

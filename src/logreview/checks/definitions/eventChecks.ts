@@ -13,7 +13,7 @@ import {
 } from "../checkDefinition"
 import { allRecords, modeIn, numberIn, selectedRecords, timelessLimitation } from "../eventRecords"
 import { plainEvidence, spanEvidence } from "../evidence"
-import { evaluateErrorEvents, explainStatusText, tellsOfTrouble } from "../explanations"
+import { evaluateErrorEvents, explainStatusText, tellsOfNewTrouble, tellsOfTrouble } from "../explanations"
 
 const ERROR_CODES_SOURCE: CheckSource = {
   title: "ArduPilot 错误编号与上下文定义",
@@ -129,7 +129,15 @@ function troubleTexts(context: AnalysisContext): CheckOutcome {
     const text = String(fields.get("Message") ?? "")
     return tellsOfTrouble(text) ? [plainEvidence("MSG", time, text, explainStatusText(text))] : []
   })
-  return makeOutcome("INFO", `匹配 ${evidence.length} 条文字记录。`, evidence, timelessLimitation(records))
+  // A copter logs an error for each of these, and is judged by that. A plane that loses its radio or crashes only says so.
+  const isOnlySaid =
+    context.vehicle !== "ArduCopter" && evidence.some(({ value }) => tellsOfNewTrouble(String(value)))
+  return makeOutcome(
+    isOnlySaid ? "WARN" : "INFO",
+    `匹配 ${evidence.length} 条文字记录。`,
+    evidence,
+    timelessLimitation(records),
+  )
 }
 
 function modeChanges(context: AnalysisContext): CheckOutcome {
