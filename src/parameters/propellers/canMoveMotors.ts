@@ -19,17 +19,17 @@ export type MotorFacts = {
 }
 
 /**
- * They decide which stick or switch arms, what counts as throttle, and which pulses reach the motors. OUTn_* belongs to
- * a node on the CAN bus.
+ * They decide which stick or switch arms, what counts as throttle, and which pulses reach the motors. ICE_* may crank an
+ * engine whose switch stands high. OUTn_* belongs to a node on the CAN bus.
  */
 const RISKY_NAME =
-  /^(RCMAP_.*|RC_OPTIONS|RC_PROTOCOLS|ARMING_RUDDER|ARMING_REQUIRE|MANUAL_RCMASK|FS_THR_ENABLE|FS_THR_VALUE|THR_FAILSAFE|THR_FS_VALUE|ESC_CALIBRATION|Q_ESC_CAL|(Q_M|MOT)_PWM_.*|SERVO\d+_FUNCTION|OUT\d+_(FUNCTION|MIN|TRIM|MAX|REVERSED))$/
+  /^(RCMAP_.*|RC_OPTIONS|RC_PROTOCOLS|ARMING_RUDDER|ARMING_REQUIRE|MANUAL_RCMASK|FS_THR_ENABLE|FS_THR_VALUE|THR_FAILSAFE|THR_FS_VALUE|ESC_CALIBRATION|Q_ESC_CAL|ICE_.*|(Q_M|MOT)_PWM_.*|SERVO\d+_FUNCTION|OUT\d+_(FUNCTION|MIN|TRIM|MAX|REVERSED))$/
 const CHANNEL_END = /^RC(\d+)_(?:MIN|MAX|TRIM|DZ|REVERSED)$/
 const CHANNEL_FUNCTION = /^RC\d+_OPTION$/
 const OUTPUT_END = /^SERVO(\d+)_(?:MIN|MAX|TRIM|REVERSED)$/
 
-/** The channel functions that arm. */
-const ARMING_OPTIONS = [41, 153, 154, 165]
+/** The channel functions that arm, or start an engine. */
+const STARTING_OPTIONS = [41, 153, 154, 165, 179]
 /** The output functions of motors, throttles, rotors and engines, as ranges. */
 const MOTOR_FUNCTIONS = [
   [30, 40],
@@ -52,11 +52,11 @@ function isRisky(item: PlannedValue, facts: MotorFacts): boolean {
   const id = typeof item === "string" ? item : item.id
   if (RISKY_NAME.test(id)) return true
   // The vehicle compares the switch with where it stood when the channel last had a function.
-  if (typeof item !== "string" && CHANNEL_FUNCTION.test(id)) return ARMING_OPTIONS.includes(item.value)
+  if (typeof item !== "string" && CHANNEL_FUNCTION.test(id)) return STARTING_OPTIONS.includes(item.value)
   const channel = CHANNEL_END.exec(id)?.[1]
   if (channel !== undefined) {
     const sticks = [armingChannel(facts), value("RCMAP_THROTTLE") ?? 3]
-    return sticks.includes(Number(channel)) || ARMING_OPTIONS.includes(value(`RC${channel}_OPTION`) ?? 0)
+    return sticks.includes(Number(channel)) || STARTING_OPTIONS.includes(value(`RC${channel}_OPTION`) ?? 0)
   }
   const output = OUTPUT_END.exec(id)?.[1]
   const use = output === undefined ? 0 : (value(`SERVO${output}_FUNCTION`) ?? 0)
