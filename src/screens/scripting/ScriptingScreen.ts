@@ -75,8 +75,10 @@ class ScriptingPage {
         const question = "重新加载飞控上的全部 Lua 脚本？"
         askThen(question, "脚本系统", "重启脚本系统", () => scripts.command("restart"), "restart")
       },
-      "click #lua-stop": () =>
-        askThen("停止飞控上的全部 Lua 脚本？", "脚本系统", "停止脚本系统", () => scripts.command("stop")),
+      "click #lua-stop": () => {
+        const question = "停止飞控上的全部 Lua 脚本？脚本控制的输出会保持最后的值，电机可能继续转动。"
+        askThen(question, "脚本系统", "停止脚本系统", () => scripts.command("stop"))
+      },
       "click [data-delete]": ({ dataset: { delete: name = "" } }) => {
         const question = `删除飞控上的 ${name}？本地备份不受影响。已运行的脚本需重启脚本系统后才会停止。`
         askThen(question, "删除脚本", "删除", () => scripts.remove(name, true))
