@@ -146,7 +146,7 @@ export class TelemetryDomain {
   }
 
   processAttitudeQuaternion(message: MessageOf<"ATTITUDE_QUATERNION">): void {
-    this.#live = withAttitudeQuaternion(this.#live, message, this.#nowMs())
+    this.#live = withAttitudeQuaternion(this.#live, message)
   }
 
   processScaledImu(message: MessageOf<"SCALED_IMU">): void {

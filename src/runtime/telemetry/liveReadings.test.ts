@@ -3,7 +3,7 @@ import type { MessageOf } from "../../contracts/messages"
 import type { LiveVerification } from "../../contracts/vehicle"
 import { withRcChannels, withRcChannelsRaw, withServoOutputs } from "./channels"
 import { EMPTY_LIVE_VERIFICATION as EMPTY } from "./liveVerification"
-import { withGlobalPosition, withImu } from "./motion"
+import { withAttitude, withAttitudeQuaternion, withGlobalPosition, withImu } from "./motion"
 import { withBatteryMonitor, withBatteryTelemetry, withEscTelemetry } from "./power"
 import { normalizePreArmText } from "./preArmText"
 import { withRangefinder } from "./ranging"
@@ -206,4 +206,22 @@ test.each([
   ["Disarming motors", undefined],
 ])("reads %j as a complaint about arming", (text, complaint) => {
   expect(normalizePreArmText(text)).toBe(complaint)
+})
+
+test("a quaternion doesn't make old angles look new", () => {
+  const times = { timeBootMs: 0, rollSpeedRadS: 0, pitchSpeedRadS: 0, yawSpeedRadS: 0 }
+  const tilted = withAttitude(
+    EMPTY,
+    { type: "ATTITUDE", ...times, rollRad: 0.1, pitchRad: 0, yawRad: 0 },
+    NOW,
+  )
+  const later = withAttitudeQuaternion(tilted, {
+    type: "ATTITUDE_QUATERNION",
+    ...times,
+    qw: 1,
+    qx: 0,
+    qy: 0,
+    qz: 0,
+  })
+  expect(later.attitudeTelemetry).toMatchObject({ rollDeg: 5.7, lastSeenAtMs: NOW })
 })

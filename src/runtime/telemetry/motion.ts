@@ -33,14 +33,13 @@ export function withAttitude(
   }
 }
 
+/** Leaves the time of the angles alone: when their own message stops, they must grow old. */
 export function withAttitudeQuaternion(
   live: LiveVerification,
   { qw, qx, qy, qz }: MessageOf<"ATTITUDE_QUATERNION">,
-  nowMs: number,
 ): LiveVerification {
   const quaternion = { w: qw, x: qx, y: qy, z: qz }
-  const attitudeTelemetry = { ...live.attitudeTelemetry, verified: true, quaternion, lastSeenAtMs: nowMs }
-  return { ...live, attitudeTelemetry }
+  return { ...live, attitudeTelemetry: { ...live.attitudeTelemetry, verified: true, quaternion } }
 }
 
 export function withImu(
