@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from "vitest"
 import { meetCopterWithRadio } from "../../../test/support/meetCopterWithRadio"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { loseEcho } from "../../../test/vehicle/parameters"
-import type { Fields } from "../../../test/vehicle/wire"
+import { encodeFrame, type Fields } from "../../../test/vehicle/wire"
 import { ReceiverController } from "./ReceiverController"
 
 beforeAll(loadWorkbookFromDisk)
@@ -272,6 +272,18 @@ describe("the arming block", () => {
     await clock.passAsync(1500)
     expect(controller.armingBlock.isLeft).toBe(false)
     expect(orders({ vehicle })).toBe("1")
+  })
+
+  test("is lifted although a second vehicle has started on the same link", async () => {
+    const bench = await meet()
+    const { controller, vehicle, clock, finish } = bench
+    await finish(controller.startMapping())
+    await clock.passAsync(5000)
+    const sender = { system: 2, component: 1, sequence: 0 }
+    vehicle.sayBytes(encodeFrame("RC_CHANNELS", { time_boot_ms: 100 }, sender))
+    controller.cancel()
+    await clock.passAsync(1000)
+    expect(orders(bench)).toBe("10")
   })
 
   test.each<[string, (bench: Bench) => unknown]>([

@@ -256,8 +256,10 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
         () => this.emit(),
       ),
       this.#scheduler.repeat(followWizard, WIZARD_PERIOD_MS).cancel,
-      runtime.onMessage(({ message }) => {
-        if (message.type === "RC_CHANNELS") this.armingBlock.hearUptime(message.timeBootMs)
+      runtime.onMessage(({ header, message }) => {
+        // Another vehicle on the link has a clock of its own.
+        if (message.type === "RC_CHANNELS" && header.systemId === this.vehicle?.vehicle?.systemId)
+          this.armingBlock.hearUptime(message.timeBootMs)
       }),
     ]
   }
