@@ -202,6 +202,25 @@ test.each<[number, Partial<WorkbookCheckDefinition>, string | undefined]>([
   expect([evaluatedSamples, evidence[0]?.detail]).toEqual([1, doubt])
 })
 
+test("a default of the firmware is not doubted, wherever its range begins", () => {
+  const log = new LogBuilder()
+    .define(1, "PARM", "QNff", "TimeUS,Name,Value,Default")
+    .add("PARM", 0, "UNTOUCHED", 0, 0)
+    .add("PARM", 0, "SET", 0, 5)
+    .add("PARM", 9e6, "END", 0, 0)
+  const [result] = runAutomaticChecks(
+    openLogDocument(log.build()),
+    { start: 0, end: 9 },
+    {
+      checks: ["params.metadata"],
+      parameterDefinitions: ["UNTOUCHED", "SET"].map((name, row) => {
+        return { name, row, minimum: 1, options: [], bitmask: false, unit: "" }
+      }),
+    },
+  ).results
+  expect(result?.evidence.map(({ signal }) => signal)).toEqual(["SET"])
+})
+
 test("changes and modes are cut to the selection", () => {
   const range = { start: 20, end: 60 }
   const changes = check("params.changes", "0 PARM P=1; 20 PARM P=2; 30 PARM P=2; 60 PARM P=3", range)

@@ -94,6 +94,7 @@ function parameterChanges(context: AnalysisContext): CheckOutcome {
 function parameterValues(context: AnalysisContext): CheckOutcome {
   const { parameterDefinitions = [] } = context.options
   if (!parameterDefinitions.length) return skipOutcome("未提供对应机型/版本的工作簿定义。")
+  const defaults = new Map(context.doc.parameters.map(({ name, defaultValue }) => [name, defaultValue]))
   const evidence: Evidence[] = []
   let examined = 0
   let unrecorded = 0
@@ -104,7 +105,8 @@ function parameterValues(context: AnalysisContext): CheckOutcome {
     if (value === undefined) unrecorded++
     if (value === undefined || (minimum === undefined && maximum === undefined && !options.length)) continue
     examined++
-    const doubts = doubtsAbout(value, definition)
+    // Some defaults lie outside their own range: 0 switches such a parameter off. Nobody has set them.
+    const doubts = plainNumber(value) === defaults.get(name) ? [] : doubtsAbout(value, definition)
     if (doubts.length)
       evidence.push({
         signal: name,
