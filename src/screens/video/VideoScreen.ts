@@ -17,7 +17,7 @@ import {
 import type { EventElement, ScreenActions } from "../../ui/screen"
 import { browserRelayPanel, desktopRelayPanel, type RelayPanel } from "./RelayPanel"
 import { videoBridge } from "./relayAccess"
-import { appliedDraft, type StreamDraft, streamCard } from "./streamCard"
+import { appliedDraft, streamCard } from "./streamCard"
 import { VideoPlayers } from "./VideoPlayers"
 import { VIDEO_ERROR_EVENT, type VideoStreamStore } from "./VideoStreamStore"
 
@@ -34,7 +34,6 @@ export class VideoScreen {
   readonly #players: VideoPlayers
   readonly #relay: RelayPanel
   readonly #screen: Screen
-  readonly #drafts = new Map<string, StreamDraft>()
   /** The stream whose address field gets the focus after the next drawing. */
   #wantsAddress: string | undefined
 
@@ -96,7 +95,7 @@ export class VideoScreen {
   #edit(field: EventElement): void {
     const id = streamIdOf(field)
     const value = field.matches("[type=checkbox]") ? field.checked : field.value
-    this.#drafts.set(id, { ...this.#drafts.get(id), [field.dataset.field ?? ""]: value })
+    this.#store.drafts.set(id, { ...this.#store.drafts.get(id), [field.dataset.field ?? ""]: value })
   }
 
   #togglePlaying({ id, url, enabled }: VideoStreamConfig): void {
@@ -105,9 +104,9 @@ export class VideoScreen {
   }
 
   #apply(stream: VideoStreamConfig): void {
-    const draft = this.#drafts.get(stream.id) ?? {}
+    const draft = this.#store.drafts.get(stream.id) ?? {}
     this.#store.updateVideoStream(stream.id, appliedDraft(stream, draft))
-    this.#drafts.set(stream.id, { showsAddress: draft.showsAddress ?? false })
+    this.#store.drafts.set(stream.id, { showsAddress: draft.showsAddress ?? false })
   }
 
   #drawn(page: HTMLElement): void {
@@ -128,7 +127,7 @@ export class VideoScreen {
       ${failure && notice(failure, { tone: "trouble", attributes: { id: "video-notice" } })}
       <p class="hint">按视频源原始分辨率与帧率播放；窗口尺寸仅影响显示大小。</p>
       ${streams.length === 0 && emptyState("尚未配置视频流。点击“添加视频流”开始。", { icon: "video" })}
-      <div class="video-cards">${streams.map(stream => streamCard(stream, this.#drafts.get(stream.id) ?? {}))}</div>`
+      <div class="video-cards">${streams.map(stream => streamCard(stream, this.#store.drafts.get(stream.id) ?? {}))}</div>`
   }
 
   #toolbar(): Markup {

@@ -5,6 +5,7 @@ import { ListenerSet } from "../../basics/ListenerSet"
 import { normalizeVideoStreamConfig, type VideoStreamConfig } from "../../basics/videoStreamConfig"
 import type { VideoBridge } from "../../contracts/desktop"
 import { readStored, readStoredJson } from "../../ui/pageStorage"
+import type { StreamDraft } from "./streamCard"
 
 /** Its detail is a text for the user. */
 export const VIDEO_ERROR_EVENT = "corvane-video-error"
@@ -15,6 +16,8 @@ type Streams = readonly VideoStreamConfig[]
 export class VideoStreamStore {
   /** Never fails. */
   readonly videoReady: Promise<void>
+  /** By the stream's id. They outlast the screen, as the list does. */
+  readonly drafts = new Map<string, StreamDraft>()
   readonly #host: Pick<VideoBridge, "load" | "save"> | undefined
   readonly #listeners = new ListenerSet<void>()
   /** Kept while the text stays: a record without an id would get another one at every reading. */

@@ -122,13 +122,15 @@ test.each([
   expect([store.listVideoStreams().map(({ id }) => id), save.mock.calls.length]).toEqual([ids, saves])
 })
 
-test("a change from elsewhere keeps a half-typed address, and a wrong one changes nothing", async () => {
+test("a change from elsewhere and another page keep a half-typed address, and a wrong one changes nothing", async () => {
   const store = new VideoStreamStore(undefined)
-  onTestFinished(new VideoScreen(root, store, {}).close)
+  const first = new VideoScreen(root, store, {})
   await page.getByRole("button", { name: "添加视频流" }).click()
   const address = page.getByLabelText("RTSP 地址")
   await expect.element(address).toHaveFocus()
   await address.fill("http://cam")
+  first.close()
+  onTestFinished(new VideoScreen(root, store, {}).close)
   await page.getByLabelText("显示地址").click()
   store.updateVideoStream(store.listVideoStreams()[0]?.id ?? "", { url: "rtsp://other/", name: "机头" })
   await expect.element(page.getByLabelText("名称")).toHaveValue("机头")
