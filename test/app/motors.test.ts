@@ -138,6 +138,8 @@ test.each<[string, () => Promise<unknown>]>([
   await app.page.getByLabel("电机测试油门", { exact: true }).fill("10")
   await app.page.getByLabel("电机测试时间").fill("30")
   await press("同时测试")
+  // Somebody scrolls the page, and means no full throttle.
+  await app.page.getByLabel("全部电机测试油门").press("End")
   const stop = app.page.getByRole("button", { name: "停止" })
   const placeAtRest = await stop.boundingBox()
   await press("开始测试")

@@ -27,7 +27,7 @@ import { isStacked } from "./motorDiagram"
 import { manualActions, orderCard } from "./orderCard"
 import { isLocked, NEW_VISIT, NO_EDITS, type PageState, reasonToShow } from "./pageState"
 import { protocolActions, protocolCard } from "./protocolCard"
-import { idleActions, idleCard, testActions, testCard } from "./testCard"
+import { idleActions, idleCard, keepThrottle, testActions, testCard } from "./testCard"
 import { tricopterActions, tricopterCard } from "./tricopterCard"
 import { wizardActions } from "./wizardPanel"
 
@@ -51,6 +51,7 @@ export function createMotorMixingScreen(motors: MotorMixingController): PageView
         page.set(NEW_VISIT)
       }
     },
+    on: { "keydown .motor-slider input": keepThrottle },
     actions: {
       "change #propellers-removed": ({ checked }) => motors.acknowledge(checked),
       "click #motor-reboot": () => reboot(page),

@@ -119,6 +119,13 @@ function throttleSlider(
   return slider({ ...more, value: Math.round(percent), min: 0, max: 100, step: 1, text: `${percent}%` })
 }
 
+const SCROLLING_KEYS = new Set(["PageUp", "PageDown", "Home", "End"])
+
+/** A slider that was moved still has the keys when the user scrolls on: End would mean full throttle. */
+export function keepThrottle(_slider: HTMLElement, event: Event): void {
+  if (event instanceof KeyboardEvent && SCROLLING_KEYS.has(event.key)) event.preventDefault()
+}
+
 export const testActions = (page: MotorPage): ScreenActions => ({
   "click #motor-stop": () => page.motors.stop(),
   "click #test-start": () => {
