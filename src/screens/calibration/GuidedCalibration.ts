@@ -32,6 +32,7 @@ const WAIT_NOTES: Readonly<Record<Stillness["state"], string>> = {
   moving: "检测到移动或振动，放稳后将自动开始校准。",
   steady: "飞控已放稳，正在开始校准。",
 }
+const COMPASS_STREAM_US = 500_000
 const REQUESTED = "已发送校准请求，等待飞控反馈。"
 const CANCEL_NOTES: Partial<Record<GuidedActionId, string>> = {
   "calibrate-accelerometer": "已取消地面站流程。飞控可能仍等待校准，请等待其超时或重启后重试。",
@@ -99,6 +100,8 @@ export class GuidedCalibration {
         if (!isCurrent()) throw new Error("连接已变化，未发送校准命令。")
         host.requireReady()
       }
+      // The request of the connection may have got lost, and without these a calibration is called a failure.
+      if (tool === "compass") host.requestStreams(["MAG_CAL_PROGRESS", "MAG_CAL_REPORT"], COMPASS_STREAM_US)
       this.#ownTool = tool
       await runtime.runGuidedAction(`calibrate-${tool}`)
       if (this.running()) host.update({ note: REQUESTED })
