@@ -120,7 +120,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     firmwareFiles: firmware.files,
     osdConfiguration: new OsdConfigurationController(browserScheduler),
     vtxConfiguration: new VtxConfigurationController(),
-    linkSecurity: new LinkSecurityController(),
+    linkSecurity: new LinkSecurityController(browserScheduler),
     canWorkbench: new CanWorkbenchController(browserScheduler, confirmCanRange),
     positioning: positioningAdapter.session,
     positioningAdapter,

@@ -15,7 +15,7 @@ async function bench(more: Readonly<Record<string, number>> = {}) {
   const meeting = await meetVehicle({ parameters: { ...parameters, ...more } })
   vi.setSystemTime(meeting.clock.nowUnixMs())
   onTestFinished(() => void vi.useRealTimers())
-  const controller = new LinkSecurityController()
+  const controller = new LinkSecurityController(meeting.clock)
   controller.attach(meeting.runtime)
   return { ...meeting, controller }
 }
@@ -59,14 +59,33 @@ test("the key outlasts a restart of the vehicle", async () => {
 })
 
 test("erases the key on the vehicle and here", async () => {
-  const { vehicle, controller } = await bench()
+  const { clock, vehicle, controller } = await bench()
   controller.configure("passphrase", " spoken word", 0, false)
-  await controller.provision(true, true)
+  const cleared = controller.provision(true, true)
+  await clock.passAsync(1000)
+  await cleared
   expect(vehicle.heard("SETUP_SIGNING").at(-1)).toMatchObject({
     secret_key: new Uint8Array(32),
     initial_timestamp: 0n,
   })
   expect(controller.getSnapshot()).toMatchObject({ enabled: false, busy: false })
+})
+
+test.each([false, true])("keeps the key while the vehicle wants it (strict: %s)", async strict => {
+  const { clock, vehicle, controller } = await bench()
+  takeSigningKeys(vehicle, "radio")
+  controller.configure("hex", HEX_KEY, 0, strict)
+  await controller.provision(false, true)
+  await clock.passAsync(1000)
+  vehicle.whenHearing("SETUP_SIGNING", { lose: true, times: 2 })
+  const lost = expect(controller.provision(true, true)).rejects.toThrow("清除未确认。请重试。")
+  await clock.passAsync(4000)
+  await lost
+  expect(controller.getSnapshot()).toMatchObject({ enabled: true, busy: false })
+  const cleared = controller.provision(true, true)
+  await clock.passAsync(1000)
+  await cleared
+  expect(controller.getSnapshot()).toMatchObject({ enabled: false, error: "" })
 })
 
 test("a disconnect is signed to the end, so that the vehicle still takes the stop of a motor", async () => {

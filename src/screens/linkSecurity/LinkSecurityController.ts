@@ -2,8 +2,10 @@
 // is wiped when it ends. The vehicle never confirms that it took a key: the user sees it in the counters, when
 // the vehicle's messages arrive verified.
 
+import { withDeadline } from "../../basics/deadlines"
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { TableReference } from "../../contracts/reference"
+import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
 import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
 import {
@@ -80,6 +82,7 @@ type SecurityState = EditingState & { readonly lastRejection: string }
 type Counters = Pick<LinkSecuritySnapshot, "verified" | "unsigned" | "unverified">
 
 const KEY_BYTES = 32
+const CLEAR_SHOWS_MS = 3000
 const QUIET: SecurityState = { ...AT_REST, lastRejection: "" }
 const NOTHING_COUNTED: Counters = { verified: 0, unsigned: 0, unverified: 0 }
 const WAIT = "请等待当前操作完成。"
@@ -104,9 +107,12 @@ export class LinkSecurityController extends EditingController<
   #target = ""
   #signing: Signing = { enabled: false, linkId: 0, strict: false }
   #counters = NOTHING_COUNTED
+  readonly #clock: Scheduler
+  #onUnsigned = () => {}
 
-  constructor() {
+  constructor(clock: Scheduler) {
     super(QUIET)
+    this.#clock = clock
   }
 
   /** Switches signing off on our side and forgets the key. */
@@ -158,6 +164,7 @@ export class LinkSecurityController extends EditingController<
     this.update({ busy: true, error: "", note: "正在发送签名配置…" })
     try {
       await runtime.sendSigningSetup(key, clear)
+      if (clear && this.#key) await this.#stopsSigning()
       if (!isCurrent()) throw new Error("连接已改变，配置结果未确认。")
       if (clear) this.#forgetKey()
       this.update({
@@ -172,6 +179,17 @@ export class LinkSecurityController extends EditingController<
       key.fill(0)
       if (isCurrent()) this.update({ busy: false })
     }
+  }
+
+  /**
+   * A vehicle that has missed the message still wants its key, and hears nobody without it. So ours is kept until
+   * something comes in unsigned.
+   */
+  #stopsSigning(): Promise<void> {
+    const unsigned = new Promise<void>(resolve => {
+      this.#onUnsigned = resolve
+    })
+    return withDeadline(unsigned, this.#clock, CLEAR_SHOWS_MS, "飞控仍在使用密钥，清除未确认。请重试。")
   }
 
   async setParameter(id: string, value: number, isConfirmed: boolean): Promise<void> {
@@ -200,6 +218,7 @@ export class LinkSecurityController extends EditingController<
   protected override whileAttached(runtime: SecurityRuntime): readonly (() => void)[] {
     return [
       runtime.onSignatureRejection(({ reason, systemId, componentId }) => {
+        if (reason === "unsigned" && nameOf({ systemId, componentId }) === this.#target) this.#onUnsigned()
         this.update({ lastRejection: `${REJECTION_LABELS[reason]} · ${systemId}/${componentId}` })
       }),
       runtime.onMessage(envelope => this.#count(envelope)),
@@ -227,6 +246,7 @@ export class LinkSecurityController extends EditingController<
 
   #count({ header, authentication }: MavlinkEnvelope): void {
     if (!authentication || nameOf(header) !== this.#target) return
+    if (authentication === "unsigned") this.#onUnsigned()
     this.#counters = { ...this.#counters, [authentication]: this.#counters[authentication] + 1 }
   }
 
