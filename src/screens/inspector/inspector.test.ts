@@ -116,6 +116,7 @@ test("asks for a rate, and sends nothing that would blind the program unasked", 
   const intervals = () => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === 511)
   const before = intervals().length
   await expect(inspector.request("disable", 0, 0, true)).rejects.toThrow("不能禁用")
+  await expect(inspector.request("stream", 0, 0.1)).rejects.toThrow("不能低于 1 Hz")
   await expect(inspector.request("disable", 30, 0)).rejects.toThrow("请确认禁用影响")
   await Promise.all([inspector.request("stream", 30, 3), clock.passAsync(100)])
   expect(intervals().slice(before)).toMatchObject([{ params: [30, 333_333, 0, 0, 0, 0, 0] }])

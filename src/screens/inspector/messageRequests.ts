@@ -50,6 +50,9 @@ export function requestRefusal(kind: RequestKind, id: number, rateHz: number, co
     return "消息 ID 必须为 0–16777215 的整数。"
   if (kind === "stream" && !(rateHz >= 0 && rateHz <= 1000))
     return "频率请输入 0–1000 Hz；0 恢复固件默认频率。"
+  // Between slower ones the vehicle would count as silent, and a pilot could not land it.
+  if (kind === "stream" && id === 0 && rateHz > 0 && rateHz < 1)
+    return "HEARTBEAT 用于识别飞控和维持连接，频率不能低于 1 Hz。"
   const impact = kind === "disable" && streamDisableImpact(id)
   if (impact === "blocked") return "HEARTBEAT 用于识别飞控和维持连接，不能禁用。"
   return impact === "warn" && !confirmed ? "此消息供实时界面使用，请确认禁用影响。" : ""
