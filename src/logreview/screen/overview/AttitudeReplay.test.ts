@@ -3,12 +3,15 @@ import { LogBuilder } from "../../../../test/support/LogBuilder"
 import { openLogDocument } from "../../engine/LogDocument"
 import { attitudeAt, loadAttitudeSeries } from "./AttitudeReplay"
 
-test("the replay of a long flight shows the attitude of the moment, not the peak beside it", async () => {
-  const flight = new LogBuilder().define(1, "ATT", "Qfff", "TimeUS,Roll,Pitch,Yaw")
-  const tenMinutes = 6000
-  for (let index = 0; index <= tenMinutes; index++)
-    flight.add("ATT", index * 100_000, index % 10, 0, (index * 10) % 360)
-  const document = openLogDocument(flight.build())
+test("the replay shows the attitude of the moment: not the peak beside it, nor the last one while the log pauses", async () => {
+  const log = new LogBuilder().define(1, "ATT", "Qfff", "TimeUS,Roll,Pitch,Yaw")
+  const fly = (startS: number, endS: number) => {
+    for (let tenth = 10 * startS; tenth < 10 * endS; tenth++)
+      log.add("ATT", tenth * 100_000, tenth % 10, 0, (tenth * 10) % 360)
+  }
+  fly(0, 600)
+  fly(700, 800)
+  const document = openLogDocument(log.build())
   const series = await loadAttitudeSeries(
     {
       series: async (fields, range, points) =>
@@ -16,5 +19,6 @@ test("the replay of a long flight shows the attitude of the moment, not the peak
     },
     document.summary(),
   )
-  expect(attitudeAt(series, 300.55)).toEqual([5, 0, 170])
+  const shown = [300.55, 650, 700.05].map(time => attitudeAt(series, time))
+  expect(shown).toEqual([[5, 0, 170], undefined, [0, 0, 160]])
 })

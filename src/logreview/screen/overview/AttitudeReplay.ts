@@ -6,6 +6,7 @@ import { drawCorvaneAttitude } from "../../../ui/attitudeDial"
 import { formatDecimal3 } from "../../../ui/charts/numbers"
 import { html } from "../../../ui/kit"
 import type { QuadModelView } from "../../../ui/quadModel/QuadModelView"
+import { LONGEST_SILENCE_S } from "../../engine/timeSpan"
 import type { LogReviewController } from "../LogReviewController"
 
 type Attitude = readonly [roll: number, pitch: number, yaw: number]
@@ -45,10 +46,12 @@ export async function loadAttitudeSeries(
   )
 }
 
+/** Nothing while the log pauses, as it does on the ground between two flights. */
 export function attitudeAt(series: readonly LogSeries[], time: number): Attitude | undefined {
   const [roll, pitch, yaw] = series.map(({ points }) => {
     const later = points.findIndex(([pointTime]) => pointTime > time)
-    return points[(later < 0 ? points.length : later) - 1]?.[1]
+    const [pointTime = 0, angle] = points[(later < 0 ? points.length : later) - 1] ?? []
+    return time - pointTime < LONGEST_SILENCE_S ? angle : undefined
   })
   return roll === undefined || pitch === undefined || yaw === undefined ? undefined : [roll, pitch, yaw]
 }
