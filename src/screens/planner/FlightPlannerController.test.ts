@@ -221,7 +221,7 @@ describe("commands", () => {
   })
 
   test("only this vehicle's answer to this command counts, and nothing else starts meanwhile", async () => {
-    const { vehicle, planner, outcome, commands } = await meet()
+    const { vehicle, planner, outcome } = await meet()
     vehicle.whenHearing("COMMAND_LONG", { lose: true })
     const arming = planner.command(400, [1])
     vehicle.say("COMMAND_ACK", { command: 176, result: 0 })
@@ -236,7 +236,21 @@ describe("commands", () => {
     expect(await outcome(planner.download(), 10)).toBe("已有任务正在进行。")
     expect(() => planner.startControl()).toThrow("请先结束任务操作。")
     expect(await outcome(arming, 10_200)).toBe("命令超时，执行结果未知，请检查遥测。")
-    expect(commands()).toEqual(["400 1 0"])
+  })
+
+  test.each<[string, (planner: FlightPlannerController) => unknown, boolean, string]>([
+    ["times out", () => {}, false, "400 1 0,400 0 0"],
+    ["is cancelled", planner => planner.cancel(), false, "400 1 0,400 0 0"],
+    ["times out, but a heartbeat shows it done", () => {}, true, "400 1 0"],
+  ])("an arming that %s: %s", async (_name, end, armed, sent) => {
+    const { clock, vehicle, planner, outcome, commands } = await meet()
+    vehicle.whenHearing("COMMAND_LONG", { lose: true })
+    const arming = planner.command(400, [1])
+    vehicle.armed = armed
+    await clock.passAsync(2000)
+    end(planner)
+    await outcome(arming, 8300)
+    expect(commands().join()).toBe(sent)
   })
 
   test.each<[string, boolean, (meeting: Meeting) => unknown]>([
@@ -323,9 +337,9 @@ describe("commands", () => {
     [5, "命令超时，执行结果未知，请检查遥测。"],
   ])("result %i is no success, and nothing is sent again", async (result, text) => {
     const { vehicle, planner, outcome, commands } = await meet()
-    vehicle.onCommand(400, result)
-    expect(await outcome(planner.command(400, [1]), 10_200)).toBe(text)
-    expect(commands()).toEqual(["400 1 0"])
+    vehicle.onCommand(179, result)
+    expect(await outcome(planner.command(179, [1]), 10_200)).toBe(text)
+    expect(commands()).toEqual(["179 1 0"])
   })
 
   test.each([

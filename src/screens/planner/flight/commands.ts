@@ -68,11 +68,13 @@ const REFUSAL_WORDS: Readonly<Record<number, string>> = {
 
 type Sign = (heartbeat: MessageOf<"HEARTBEAT">, params: readonly number[]) => boolean
 
+const isArmed = ({ baseMode }: MessageOf<"HEARTBEAT">): boolean =>
+  (baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0
+
 /** How a heartbeat shows that a command was carried out. The other commands leave no sign there. */
 const SIGNS: Readonly<Record<number, Sign>> = {
   [FLIGHT_COMMAND.setMode]: ({ customMode }, [, mode]) => customMode === mode,
-  [FLIGHT_COMMAND.arm]: ({ baseMode }, [arms]) =>
-    ((baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0) === (arms === 1),
+  [FLIGHT_COMMAND.arm]: (heartbeat, [arms]) => isArmed(heartbeat) === (arms === 1),
 }
 
 export type CommandRole = {
@@ -91,9 +93,10 @@ export class CommandStep extends Operation<void> {
   readonly #isModeStep: boolean
   readonly #trustsAnswers: boolean
   readonly #sign: Sign | undefined
-  readonly #dueMs: number
+  #dueMs: number
   #isAnswered = false
   #isShown: boolean
+  #isVehicleArmed = false
 
   constructor(
     line: VehicleLine,
@@ -116,7 +119,43 @@ export class CommandStep extends Operation<void> {
   }
 
   start(): void {
+    this.#sendCommand(this.#command)
+  }
+
+  /**
+   * A link that has stalled may deliver the arming much later, when somebody is back at the propellers. So the way back
+   * follows it. A vehicle that flies refuses to disarm.
+   */
+  override cancel(reason: string): void {
+    if (!this.isRunning) return
+    this.fail(reason)
     const { id, params } = this.#command
+    if (id !== FLIGHT_COMMAND.arm || params[0] !== 1 || this.#isAnswered || this.#isVehicleArmed) return
+    this.#dueMs = this.line.clock.nowUnixMs() + ANSWER_WITHIN_MS
+    this.#sendCommand({ id, params: [0] })
+  }
+
+  receive(message: MavlinkMessage): void {
+    const { id, params } = this.#command
+    if (message.type === "COMMAND_ACK" && this.#trustsAnswers && message.command === id)
+      this.#hearAnswer(message)
+    if (message.type === "HEARTBEAT") {
+      this.#isVehicleArmed = isArmed(message)
+      if (this.#sign) this.#isShown = this.#sign(message, params)
+    }
+    if ((this.#isAnswered || !this.#trustsAnswers) && this.#isShown) this.succeed()
+  }
+
+  supervise(): void {
+    if (this.line.clock.nowUnixMs() < this.#dueMs) return
+    this.cancel(
+      this.#isModeStep
+        ? "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
+        : "命令超时，执行结果未知，请检查遥测。",
+    )
+  }
+
+  #sendCommand({ id, params }: Command): void {
     void this.send({
       type: "COMMAND_LONG",
       targetSystem: this.line.vehicle.systemId,
@@ -125,23 +164,6 @@ export class CommandStep extends Operation<void> {
       confirmation: 0,
       params: Array.from({ length: COMMAND_PARAMETERS }, (_, index) => params[index] ?? 0),
     })
-  }
-
-  receive(message: MavlinkMessage): void {
-    const { id, params } = this.#command
-    if (message.type === "COMMAND_ACK" && this.#trustsAnswers && message.command === id)
-      this.#hearAnswer(message)
-    if (message.type === "HEARTBEAT" && this.#sign) this.#isShown = this.#sign(message, params)
-    if ((this.#isAnswered || !this.#trustsAnswers) && this.#isShown) this.succeed()
-  }
-
-  supervise(): void {
-    if (this.line.clock.nowUnixMs() < this.#dueMs) return
-    this.fail(
-      this.#isModeStep
-        ? "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
-        : "命令超时，执行结果未知，请检查遥测。",
-    )
   }
 
   #hearAnswer({ result, progress }: MessageOf<"COMMAND_ACK">): void {
