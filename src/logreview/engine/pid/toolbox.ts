@@ -85,7 +85,7 @@ export function runPidToolbox(
     responds &&
       signals[0]?.unit === "deg/s" &&
       rate < LOWEST_TURN_RATE_HZ &&
-      `记录只有 ${Math.round(rate)} Hz，看不到更快的振荡和超调，阶跃响应不可信。请在 LOG_BITMASK 中勾选“高速姿态”后重飞。`,
+      `记录只有 ${Math.round(rate)} Hz，看不到更快的振荡和超调，阶跃响应不可信。请在“日志记录”中为 LOG_BITMASK 勾选“高刷新率姿态数据”后重飞。`,
     step?.count === 0 && "未找到完整且有足够输入变化的 2 秒片段；扩大区间、降低激励阈值或补录日志。",
     step !== undefined && step.count < 3 && "反卷积有效片段少于 3 个，结果仅供观察。",
     !throttle.at && "当前区间没有可用的 ThO 或油门通道 PWM 数据。",
