@@ -189,7 +189,7 @@ function recommendationSection({ recommendations, edits }: NoiseCardData): Conte
   )
   return html`
     <section data-row="recommendations">
-      ${warning && notice(warning, { tone: "warning" })}
+      ${warning && html`<div class="lr-refusal">${notice(warning, { tone: "warning" })}</div>`}
       ${analysisTable("滤波建议", [codeColumn("参数"), ...numberColumns("建议值"), { title: "范围", width: "110px" }, "依据"], rows)}
       ${note("编辑后可导出或连接飞控确认写入；跟踪模式、启用状态与转速来源不在本次写入范围。")}
     </section>`
