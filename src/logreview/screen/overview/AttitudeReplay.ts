@@ -49,8 +49,7 @@ export async function loadAttitudeSeries(
 /** Nothing while the log pauses, as it does on the ground between two flights. */
 export function attitudeAt(series: readonly LogSeries[], time: number): Attitude | undefined {
   const [roll, pitch, yaw] = series.map(({ points }) => {
-    const later = points.findIndex(([pointTime]) => pointTime > time)
-    const [pointTime = 0, angle] = points[(later < 0 ? points.length : later) - 1] ?? []
+    const [pointTime = 0, angle] = points.findLast(([pointTime]) => pointTime <= time) ?? []
     return time - pointTime < LONGEST_SILENCE_S ? angle : undefined
   })
   return roll === undefined || pitch === undefined || yaw === undefined ? undefined : [roll, pitch, yaw]
