@@ -57,7 +57,8 @@ test("without vehicle or map, a typed waypoint is exported", async () => {
 test("fences are drawn and distances measured with the mouse", async () => {
   for (const excludes of [false, true]) {
     const y = excludes ? 500 : 350
-    await clickMap("多边形围栏", [100, y], [200, y], [100, y + 100])
+    await clickMap("多边形围栏", [100, y], [200, y])
+    await page.locator("#planner-map").dblclick({ position: { x: 100, y: y + 100 } })
     await page.getByLabel("禁入区").setChecked(excludes)
     await press("完成")
     await clickMap("圆形围栏", [300, y], [340, y])

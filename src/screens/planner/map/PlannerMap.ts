@@ -40,7 +40,10 @@ export class PlannerMap {
     map.attributionControl.setPrefix(false)
     L.control.zoom({ position: "bottomright", zoomInTitle: "放大", zoomOutTitle: "缩小" }).addTo(map)
     L.control.scale({ imperial: false }).addTo(map)
-    map.on("click", ({ latlng }) => options.clicked(pickedPlace(latlng)))
+    // A double click aims at one place.
+    map.on("click", ({ latlng, originalEvent }) => {
+      if (originalEvent.detail < 2) options.clicked(pickedPlace(latlng))
+    })
     aimWithKeys(area, () => options.clicked(pickedPlace(map.getCenter())))
     this.#options = options
     this.#map = map
