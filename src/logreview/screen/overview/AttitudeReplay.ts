@@ -49,7 +49,7 @@ export async function loadAttitudeSeries(
 /** Nothing while the log pauses, as it does on the ground between two flights. */
 export function attitudeAt(series: readonly LogSeries[], time: number): Attitude | undefined {
   const [roll, pitch, yaw] = series.map(({ points }) => {
-    const [pointTime = 0, angle] = points.findLast(([pointTime]) => pointTime <= time) ?? []
+    const [pointTime = 0, angle] = points.findLast(([at]) => at <= time) ?? []
     return time - pointTime < LONGEST_SILENCE_S ? angle : undefined
   })
   return roll === undefined || pitch === undefined || yaw === undefined ? undefined : [roll, pitch, yaw]
