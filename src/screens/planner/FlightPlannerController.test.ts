@@ -332,6 +332,17 @@ describe("commands", () => {
     expect(commands()).toEqual(["176 1 3"])
   })
 
+  test("an arming that was held back, as the vehicle is in doubt, needs no way back", async () => {
+    const { clock, vehicle, planner, outcome, commands } = await meet()
+    vehicle.whenSaying("AUTOPILOT_VERSION", { lose: true })
+    vehicle.silent = true
+    await clock.passAsync(6000)
+    vehicle.silent = false
+    await clock.passAsync(1500)
+    expect(await outcome(planner.command(400, [1]), 100)).toContain("操作未发送")
+    expect(commands()).toEqual([])
+  })
+
   test.each([
     [4, "飞控执行失败命令（MAV_RESULT 4）；请检查飞行模式和飞控消息。"],
     [5, "命令超时，执行结果未知，请检查遥测。"],

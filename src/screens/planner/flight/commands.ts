@@ -1,6 +1,7 @@
 // Flight commands, and the modes that some of them need. A command is sent once and never again: the vehicle may
 // have carried it out although its answer got lost.
 
+import { errorText } from "../../../basics/errorText"
 import type { MavlinkMessage, MessageOf } from "../../../contracts/messages"
 import type { RuntimeSnapshot } from "../../../contracts/vehicle"
 import { isOtherVehicle } from "../../../editing/guards"
@@ -155,15 +156,17 @@ export class CommandStep extends Operation<void> {
     )
   }
 
+  /** What was never sent needs no way back, so this fails where `send` cancels. */
   #sendCommand({ id, params }: Command): void {
-    void this.send({
+    const message: MavlinkMessage = {
       type: "COMMAND_LONG",
       targetSystem: this.line.vehicle.systemId,
       targetComponent: this.line.vehicle.componentId,
       command: id,
       confirmation: 0,
       params: Array.from({ length: COMMAND_PARAMETERS }, (_, index) => params[index] ?? 0),
-    })
+    }
+    this.line.send(message).catch(thrown => this.fail(errorText(thrown, "飞控未连接。")))
   }
 
   #hearAnswer({ result, progress }: MessageOf<"COMMAND_ACK">): void {
