@@ -95,6 +95,17 @@ async function connect(): Promise<void> {
   await expect.poll(() => text("#connect-label")).toBe("断开连接")
 }
 
+test("work that holds the page lets go of a pilot whose vehicle is armed", async () => {
+  await connect()
+  press("[data-page=calibration]")
+  vi.spyOn(controllers.calibration, "locked").mockReturnValue(true)
+  press("[data-page=overview]")
+  expect(text("#content")).toBe("calibration")
+  report({ identity: { ...sampleOverview.identity, armed: true } })
+  press("[data-page=overview]")
+  expect(text("#content")).toBe("overview")
+})
+
 test("a vehicle opens the overview and its pages, and its loss closes them and is told", async () => {
   expect(entries()).toEqual(["文档", "软件设置"])
   expect(text("#notice")).toContain("页面加载失败 · 舵机。")

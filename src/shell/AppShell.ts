@@ -100,9 +100,9 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     void this.#loadShellMetadata()
   }
 
-  /** Goes to a page, unless another one must not be left. */
+  /** Goes to a page, unless another one must not be left. Whoever has an armed vehicle can't wait for that. */
   readonly open = (page: PageId): void => {
-    if (!this.#router.mayLeaveFor(page)) return
+    if (!this.#router.mayLeaveFor(page) && !this.#overview?.identity.armed) return
     this.#show(page)
     this.bar.link.dismissTrouble()
     this.#drawFrame()
