@@ -332,6 +332,17 @@ describe("commands", () => {
     expect(commands()).toEqual(["176 1 3"])
   })
 
+  test("the arming of a vehicle that is armed already, and may fly, is never taken back", async () => {
+    const { clock, vehicle, planner, outcome, commands } = await meet()
+    vehicle.armed = true
+    await clock.passAsync(1100)
+    vehicle.whenHearing("COMMAND_LONG", { lose: true })
+    const arming = planner.command(400, [1])
+    planner.cancel()
+    await outcome(arming, 100)
+    expect(commands()).toEqual(["400 1 0"])
+  })
+
   test("an arming that was held back, as the vehicle is in doubt, needs no way back", async () => {
     const { clock, vehicle, planner, outcome, commands } = await meet()
     vehicle.whenSaying("AUTOPILOT_VERSION", { lose: true })

@@ -448,7 +448,8 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   #createStep(line: VehicleLine, command: Command, isModeStep = false): CommandStep {
     const previous = this.#lastSteps.get(command.id)
-    const step = new CommandStep(line, this.#report, command, { isModeStep, previous })
+    const isVehicleArmed = this.getSnapshot().armed === true
+    const step = new CommandStep(line, this.#report, command, { isModeStep, previous, isVehicleArmed })
     this.#lastSteps.set(command.id, step)
     return step
   }

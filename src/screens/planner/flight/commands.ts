@@ -83,6 +83,8 @@ export type CommandRole = {
   readonly isModeStep?: boolean
   /** The last command with the same number. */
   readonly previous: CommandStep | undefined
+  /** It may be flying. */
+  readonly isVehicleArmed: boolean
 }
 
 /**
@@ -97,13 +99,13 @@ export class CommandStep extends Operation<void> {
   #dueMs: number
   #isAnswered = false
   #isShown: boolean
-  #isVehicleArmed = false
+  #isVehicleArmed: boolean
 
   constructor(
     line: VehicleLine,
     report: (progress: OperationProgress) => void,
     command: Command,
-    { isModeStep = false, previous }: CommandRole,
+    { isModeStep = false, previous, isVehicleArmed }: CommandRole,
   ) {
     super(line, report)
     const sign = SIGNS[command.id]
@@ -112,6 +114,7 @@ export class CommandStep extends Operation<void> {
     this.#trustsAnswers = !sign || !previous?.mayBeAnswered
     this.#sign = isModeStep || !this.#trustsAnswers ? sign : undefined
     this.#isShown = !this.#sign
+    this.#isVehicleArmed = isVehicleArmed
     this.#dueMs = line.clock.nowUnixMs() + ANSWER_WITHIN_MS
   }
 
