@@ -23,6 +23,7 @@ type Outcome<Value> = ReturnType<typeof deferred<Value>>
 type ListRequest = Outcome<readonly OnboardLogEntry[]> & {
   readonly kind: "list"
   readonly entries: Map<number, OnboardLogEntry>
+  retries: number
 }
 
 type DataRequest = Outcome<Uint8Array> & {
@@ -55,9 +56,9 @@ export class LogDownload {
   /** By rising number. */
   async listLogs(): Promise<readonly OnboardLogEntry[]> {
     this.#assertFree()
-    const request: ListRequest = { kind: "list", entries: new Map(), ...deferred() }
+    const request: ListRequest = { kind: "list", entries: new Map(), retries: 0, ...deferred() }
     this.#request = request
-    this.#ask(request, target => ({ type: "LOG_REQUEST_LIST", ...target, ...WHOLE_LIST }))
+    this.#askForRest(request)
     return request.promise
   }
 
@@ -89,8 +90,8 @@ export class LogDownload {
   handleLogEntry({ id, numLogs, size, timeUtc }: MessageOf<"LOG_ENTRY">): void {
     const request = this.#request
     if (request?.kind !== "list") return
-    this.#armTimer(request)
     if (numLogs > 0) request.entries.set(id, { id, sizeBytes: size, timeUtc })
+    this.#armTimer(request)
     if (request.entries.size < numLogs) return
     this.#close()
     request.resolve([...request.entries.values()].sort((a, b) => a.id - b.id))
@@ -125,9 +126,13 @@ export class LogDownload {
     if (!this.#host.getVehicle()) throw new Error(NO_VEHICLE)
   }
 
-  #askForRest(request: DataRequest): void {
-    const { id, received: ofs } = request
-    this.#ask(request, target => ({ type: "LOG_REQUEST_DATA", ...target, id, ofs, count: REST_OF_LOG }))
+  /** A list comes anew as a whole, and fills the gaps of the last one. */
+  #askForRest(request: LogRequest): void {
+    this.#ask(request, target =>
+      request.kind === "list"
+        ? { type: "LOG_REQUEST_LIST", ...target, ...WHOLE_LIST }
+        : { type: "LOG_REQUEST_DATA", ...target, id: request.id, ofs: request.received, count: REST_OF_LOG },
+    )
   }
 
   #ask(request: LogRequest, message: (target: LogTarget) => MavlinkMessage): void {
@@ -143,11 +148,13 @@ export class LogDownload {
 
   #armTimer(request: LogRequest): void {
     this.#timer?.cancel()
-    this.#timer = this.#host.scheduler.schedule(() => this.#timeOut(request), this.#timeoutMs)
+    // A full card needs its time for the first entry. Then they come without a pause.
+    const silenceMs = hasBegunList(request) ? this.#timeoutMs / (RESUMES + 1) : this.#timeoutMs
+    this.#timer = this.#host.scheduler.schedule(() => this.#timeOut(request), silenceMs)
   }
 
   #timeOut(request: LogRequest): void {
-    if (request.kind === "data" && request.retries < RESUMES) {
+    if ((request.kind === "data" || hasBegunList(request)) && request.retries < RESUMES) {
       request.retries++
       this.#askForRest(request)
       return
@@ -176,3 +183,5 @@ export class LogDownload {
     if (vehicle) this.#host.session.send({ type: "LOG_REQUEST_END", ...targetOf(vehicle) }).catch(() => {})
   }
 }
+
+const hasBegunList = (request: LogRequest): boolean => request.kind === "list" && request.entries.size > 0

@@ -160,8 +160,9 @@ describe("a verified download", () => {
 })
 
 describe("the plain engine", () => {
-  test("lists, and resumes a read behind what it has", async () => {
+  test("lists all, though one got lost, and resumes a read behind what it has", async () => {
     const { clock, runtime, vehicle } = await meet()
+    vehicle.whenSaying("LOG_ENTRY", { where: ({ id }) => id === 2, lose: true, times: 1 })
     expect((await outcome(clock, runtime.listOnboardLogs())).map(log => log.sizeBytes)).toEqual([
       9050, 0, 9050,
     ])
