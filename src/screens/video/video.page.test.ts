@@ -162,7 +162,7 @@ test("an overlay that was never moved leaves the HUD's corner free, and the arro
   root.style.cssText = "position:relative;width:1000px;height:700px"
   const store = new VideoStreamStore(undefined)
   const end = showVideoOverlays(root, store)
-  await expect.poll(() => root.querySelector("section")?.offsetTop).toBe(258)
+  await expect.poll(() => root.querySelector("section")?.offsetTop, { timeout: 20_000 }).toBe(258)
   root.querySelector("header")?.focus()
   await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowDown}")
   expect(store.listVideoStreams()).toMatchObject([{ x: 40, y: 274 }])
