@@ -134,7 +134,7 @@ export class PlanEditor {
     typed.set(keyOf(changed), { ...texts, ...present })
   }
 
-  /** Throws while an item has texts that were not saved: they would be missing on the vehicle. */
+  /** Throws while an item has texts that were not saved: they would be missing on the vehicle or in the file. */
   refuseUnsaved(): void {
     const unsaved = this.view.plan.findIndex(item => {
       const texts = this.#state.typed.get(keyOf(item))

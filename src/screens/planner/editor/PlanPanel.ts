@@ -77,6 +77,7 @@ export class PlanPanel {
   }
 
   #export(): void {
+    this.#editor.refuseUnsaved()
     const { plan, kind } = this.#editor.view
     if (kind === FENCE) this.#ports.saveFile("fence.json", exportFence(plan))
     else this.#ports.saveFile("mission.waypoints", exportPlan(plan))

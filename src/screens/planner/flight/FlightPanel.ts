@@ -114,8 +114,10 @@ export class FlightPanel {
     const situation = this.#situation()
     const refusal = action.refusal?.(situation)
     if (refusal) throw new Error(refusal)
+    // A height left over from the take-off would be a dangerous speed.
+    const value = action.valueLabel ? `${action.valueLabel.replace("·", String(situation.value))}。` : ""
     const note = action.note?.(situation) ?? ""
-    await this.#host.confirmThen(`确认执行“${action.label}”？${note}`, () => action.run(situation))
+    await this.#host.confirmThen(`确认执行“${action.label}”？${value}${note}`, () => action.run(situation))
   }
 }
 
