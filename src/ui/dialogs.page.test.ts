@@ -61,6 +61,8 @@ test("Escape leaves a dialog open that refuses it, however often it is pressed",
   let presses = 0
   const modal = openModal({ title: "1", body: html`<input>`, onEscape: () => (presses += 1) })
   for (const _ of [1, 2, 3]) await userEvent.keyboard("{Escape}")
+  const whileComposing = new KeyboardEvent("keydown", { key: "Escape", isComposing: true, cancelable: true })
+  expect(dispatchEvent(whileComposing)).toBe(false)
   expect([presses, open()]).toEqual([3, modal.element])
   modal.close()
 })

@@ -55,9 +55,10 @@ export function openModal(options: ModalOptions): Modal {
   // Left to itself, the browser asks "cancel" once, and closes the dialog at the next Escape whatever was answered.
   const onKey = (event: KeyboardEvent) => {
     const isOnTop = [...document.querySelectorAll("dialog[open]")].at(-1) === dialog
-    if (event.key !== "Escape" || event.isComposing || event.defaultPrevented || !isOnTop) return
+    if (event.key !== "Escape" || event.defaultPrevented || !isOnTop) return
     event.preventDefault()
-    if (!event.repeat) giveUp()
+    // While Chinese is typed, Escape takes back only the unfinished word.
+    if (!event.repeat && !event.isComposing) giveUp()
   }
   addEventListener("keydown", onKey)
   dialog.addEventListener("close", event => {
