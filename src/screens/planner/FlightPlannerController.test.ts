@@ -332,9 +332,12 @@ describe("commands", () => {
     expect(commands()).toEqual(["176 1 3"])
   })
 
-  test("the arming of a vehicle that is armed already, and may fly, is never taken back", async () => {
-    const { clock, vehicle, planner, outcome, commands } = await meet()
-    vehicle.armed = true
+  test.each([
+    ["a copter that is armed already, and may fly", 2, true],
+    ["a plane, which may fly and not know it", 1, false],
+  ])("the arming of %s is never taken back", async (_name, type, armed) => {
+    const { clock, vehicle, planner, outcome, commands } = await meet({ type })
+    vehicle.armed = armed
     await clock.passAsync(1100)
     vehicle.whenHearing("COMMAND_LONG", { lose: true })
     const arming = planner.command(400, [1])

@@ -448,8 +448,10 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   #createStep(line: VehicleLine, command: Command, isModeStep = false): CommandStep {
     const previous = this.#lastSteps.get(command.id)
-    const isVehicleArmed = this.getSnapshot().armed === true
-    const step = new CommandStep(line, this.#report, command, { isModeStep, previous, isVehicleArmed })
+    const { armed, vehicle } = this.getSnapshot()
+    // A plane without GPS doesn't know that it flies: it disarms in the air when it is told to.
+    const canTakeBack = armed === false && vehicle === "ArduCopter"
+    const step = new CommandStep(line, this.#report, command, { isModeStep, previous, canTakeBack })
     this.#lastSteps.set(command.id, step)
     return step
   }

@@ -83,8 +83,8 @@ export type CommandRole = {
   readonly isModeStep?: boolean
   /** The last command with the same number. */
   readonly previous: CommandStep | undefined
-  /** It may be flying. */
-  readonly isVehicleArmed: boolean
+  /** The vehicle stands on the ground, and would refuse to disarm in flight. */
+  readonly canTakeBack: boolean
 }
 
 /**
@@ -99,13 +99,13 @@ export class CommandStep extends Operation<void> {
   #dueMs: number
   #isAnswered = false
   #isShown: boolean
-  #isVehicleArmed: boolean
+  #canTakeBack: boolean
 
   constructor(
     line: VehicleLine,
     report: (progress: OperationProgress) => void,
     command: Command,
-    { isModeStep = false, previous, isVehicleArmed }: CommandRole,
+    { isModeStep = false, previous, canTakeBack }: CommandRole,
   ) {
     super(line, report)
     const sign = SIGNS[command.id]
@@ -114,7 +114,7 @@ export class CommandStep extends Operation<void> {
     this.#trustsAnswers = !sign || !previous?.mayBeAnswered
     this.#sign = isModeStep || !this.#trustsAnswers ? sign : undefined
     this.#isShown = !this.#sign
-    this.#isVehicleArmed = isVehicleArmed
+    this.#canTakeBack = canTakeBack && command.id === FLIGHT_COMMAND.arm && command.params[0] === 1
     this.#dueMs = line.clock.nowUnixMs() + ANSWER_WITHIN_MS
   }
 
@@ -128,15 +128,14 @@ export class CommandStep extends Operation<void> {
 
   /**
    * A link that has stalled may deliver the arming much later, when somebody is back at the propellers. So the way back
-   * follows it. A vehicle that flies refuses to disarm.
+   * follows it.
    */
   override cancel(reason: string): void {
     if (!this.isRunning) return
     this.fail(reason)
-    const { id, params } = this.#command
-    if (id !== FLIGHT_COMMAND.arm || params[0] !== 1 || this.#isAnswered || this.#isVehicleArmed) return
+    if (!this.#canTakeBack || this.#isAnswered) return
     this.#dueMs = this.line.clock.nowUnixMs() + ANSWER_WITHIN_MS
-    this.#sendCommand({ id, params: [0] })
+    this.#sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
   }
 
   receive(message: MavlinkMessage): void {
@@ -144,7 +143,7 @@ export class CommandStep extends Operation<void> {
     if (message.type === "COMMAND_ACK" && this.#trustsAnswers && message.command === id)
       this.#hearAnswer(message)
     if (message.type === "HEARTBEAT") {
-      this.#isVehicleArmed = isArmed(message)
+      if (isArmed(message)) this.#canTakeBack = false
       if (this.#sign) this.#isShown = this.#sign(message, params)
     }
     if ((this.#isAnswered || !this.#trustsAnswers) && this.#isShown) this.succeed()
