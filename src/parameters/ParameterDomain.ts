@@ -71,8 +71,11 @@ export class ParameterDomain {
     return this.#download.waiters.wait(timeoutMs)
   }
 
-  /** Asks for the present values of some parameters. They arrive like any others. */
-  async requestParameterValues(paramIds: readonly string[]): Promise<void> {
+  /**
+   * Asks for the present values of some parameters. They arrive like any others. What the vehicle may have changed by
+   * itself is asked for `untilTold`; meanwhile the table counts as incomplete.
+   */
+  async requestParameterValues(paramIds: readonly string[], { untilTold = false } = {}): Promise<void> {
     const vehicle = this.#host.vehicle()
     if (!vehicle) throw new Error("No vehicle is connected.")
     const { systemId: targetSystem, componentId: targetComponent } = vehicle
@@ -82,6 +85,7 @@ export class ParameterDomain {
       if (this.#host.connection().kind !== "connected" || !isSameVehicle)
         throw new Error("Vehicle connection changed during parameter refresh.")
       if (!PARAMETER_NAME.test(paramId)) throw new Error("Invalid parameter id.")
+      if (untilTold && this.#table.get(paramId)) this.#unanswered.doubt(paramId)
       const target = { targetSystem, targetComponent }
       await this.#host.protocol.send({ type: "PARAM_REQUEST_READ", ...target, paramId, paramIndex: -1 })
     }

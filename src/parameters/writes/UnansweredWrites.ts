@@ -39,6 +39,12 @@ export class UnansweredWrites {
     this.#timers.set(paramId, timer)
   }
 
+  /** The vehicle may have changed the value by itself. */
+  doubt(paramId: string): void {
+    this.follow(paramId)
+    this.#markUnknown(paramId)
+  }
+
   /** The vehicle has told a value, whichever. */
   hear(paramId: string): void {
     if (this.#unknown.has(paramId)) this.settle(paramId)
@@ -62,10 +68,14 @@ export class UnansweredWrites {
   }
 
   #ask(paramId: string): void {
+    this.#markUnknown(paramId)
+    // A link that takes no question now may take the next.
+    this.#port.ask(paramId).catch(() => {})
+  }
+
+  #markUnknown(paramId: string): void {
     const isNews = !this.#unknown.has(paramId)
     this.#unknown.add(paramId)
     if (isNews) this.#port.onChange()
-    // A link that takes no question now may take the next.
-    this.#port.ask(paramId).catch(() => {})
   }
 }

@@ -147,6 +147,24 @@ describe("compasses", () => {
     expect(await run(calibration.compass.startLargeCompass(0, true))).toContain("请先关闭自动学习偏移")
   })
 
+  test("are asked for their offsets until they have come, also when only the answer got lost", async () => {
+    const { clock, vehicle, runtime, calibration, run } = await openTool("compass")
+    vehicle.onCommand(42006, () => {
+      vehicle.setParameter("COMPASS_OFS_X", 123)
+      return undefined
+    })
+    vehicle.whenSaying("PARAM_VALUE", {
+      where: ({ param_id }) => param_id === "COMPASS_OFS_X",
+      lose: true,
+      times: 2,
+    })
+    expect(await run(calibration.compass.startLargeCompass(90, true), 10_500)).toContain("Timed out")
+    expect(runtime.getSnapshot().parameterStats).toMatchObject({ unknownIds: ["COMPASS_OFS_X"] })
+    await clock.passAsync(2500)
+    expect(runtime.getSnapshot().parameterStats.status).toBe("complete")
+    expect(runtime.getParameter("COMPASS_OFS_X")?.value).toBe(123)
+  })
+
   test("take no report of the last calibration for the new one", async () => {
     const { clock, vehicle, calibration, run, now } = await openTool("compass")
     vehicle.onCommand(42424, () => {

@@ -172,13 +172,19 @@ export class CompassTool {
     if (this.#read("COMPASS_LEARN")) throw new Error("请先关闭自动学习偏移，再执行大机体校准。")
     this.dropProgress()
     await host.operation(async ({ runtime, isCurrent }) => {
-      await runtime.calibrateCompassFixedYaw(yawDeg)
-      if (!isCurrent()) throw new Error("连接已变化，未确认当前飞控校准结果。")
-      const note = "飞控已确认大机体校准完成。"
-      host.update({ note })
-      await runtime
-        .requestParameterValues(compasses(this.#read).flatMap(offsetIds))
-        .catch(() => host.update({ note: `${note}偏移参数刷新失败，请重新读取参数。` }))
+      let note = ""
+      try {
+        await runtime.calibrateCompassFixedYaw(yawDeg)
+        if (!isCurrent()) throw new Error("连接已变化，未确认当前飞控校准结果。")
+        note = "飞控已确认大机体校准完成。"
+        host.update({ note })
+      } finally {
+        // Also after a failure: only the answer may have got lost.
+        if (isCurrent())
+          await runtime
+            .requestParameterValues(compasses(this.#read).flatMap(offsetIds), { untilTold: true })
+            .catch(() => host.update({ note: `${note}偏移参数刷新失败，请重新读取参数。` }))
+      }
     })
   }
 
