@@ -3,9 +3,6 @@
 import type { PageView } from "../../contracts/pages"
 import type { PageId } from "./table"
 
-/** Work in these may hold the user back. */
-const LOCKING_PAGES: readonly PageId[] = ["firmware", "calibration"]
-
 export class PageRouter {
   readonly #container: HTMLElement
   readonly #views: ReadonlyMap<PageId, PageView>
@@ -29,8 +26,13 @@ export class PageRouter {
     return this.#views.get(page)?.locked?.() ?? false
   }
 
+  /**
+   * Work on the firmware or a calibration may hold the user back. The firmware holds only who is on its page: nothing in
+   * the navigation leads back there.
+   */
   mayLeaveFor(page: PageId): boolean {
-    return LOCKING_PAGES.every(locking => locking === page || !this.isLocked(locking))
+    const holding = this.#page === "firmware" ? "firmware" : "calibration"
+    return page === holding || !this.isLocked(holding)
   }
 
   show(page: PageId): void {
