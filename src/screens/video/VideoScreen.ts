@@ -56,6 +56,9 @@ export class VideoScreen {
   }
 
   readonly close = (): void => {
+    // An address may hold a password: it is hidden again for whoever looks next.
+    for (const [id, draft] of this.#store.drafts)
+      this.#store.drafts.set(id, { ...draft, showsAddress: false })
     removeEventListener(VIDEO_ERROR_EVENT, this.#showError)
     this.#players.close()
     this.#screen.unmount()
