@@ -23,21 +23,32 @@ async function meet() {
   const { clock, vehicle, runtime } = meeting
   vehicle.telemetry = {}
   await clock.passAsync(50)
-  vehicle.say("BATTERY_STATUS", { ...atRest.BATTERY_STATUS, voltages: [11_900, ...Array(9).fill(65535)] })
-  await clock.passAsync(50)
+  const report = async (millivolts: number) => {
+    vehicle.say("BATTERY_STATUS", {
+      ...atRest.BATTERY_STATUS,
+      voltages: [millivolts, ...Array(9).fill(65535)],
+    })
+    await clock.passAsync(50)
+  }
+  await report(11_900)
   const battery = new BatteryConfigurationController(clock)
   battery.attach(runtime)
   const finish = finishWrites(meeting)
-  return { ...meeting, battery, finish }
+  return { ...meeting, battery, finish, report }
 }
 
 test("a measured voltage corrects the multiplier, but only against a fresh reading", async () => {
-  const { battery, clock, finish } = await meet()
-  battery.captureCalibration(1, "voltage")
+  const { battery, clock, finish, report } = await meet()
+  const capture = () => battery.captureCalibration(1, "voltage")
+  const tooOld = "等待该监测器的有效正值读数后重试。"
+  capture()
   expect(await finish(battery.applyCalibration(12.6))).toBe("BATT_VOLT_MULT=10.6941185")
+  expect(capture).toThrow(tooOld)
+  await report(12_600)
+  expect(capture().reported).toBe(12.6)
   await clock.passAsync(5100)
   expect(battery.getSnapshot().monitors[0]?.telemetry).toMatchObject({ fresh: false, voltage: undefined })
-  expect(() => battery.captureCalibration(1, "voltage")).toThrow("等待该监测器的有效正值读数后重试。")
+  expect(capture).toThrow(tooOld)
 })
 
 test.each([

@@ -33,6 +33,7 @@ import {
   batteryParamPrefix,
   isPin,
   isSource,
+  lastReport,
   monitorNumbers,
   monitorOf,
   prefixOf,
@@ -89,6 +90,7 @@ export class BatteryConfigurationController extends EditingController<
   readonly #clock: Pick<Scheduler, "nowUnixMs">
   readonly #numbers = oncePerTable(monitorNumbers)
   readonly #settings = oncePerTable(listSettings)
+  #writtenAtMs = 0
 
   constructor(clock: Pick<Scheduler, "nowUnixMs">) {
     super({ ...AT_REST, drafts: NO_DRAFTS, capture: undefined, pendingSources: [] })
@@ -148,7 +150,9 @@ export class BatteryConfigurationController extends EditingController<
       throw new Error("当前数据来源未提供可校准的系数。")
     const at = this.#clock.nowUnixMs()
     const reported = readBattery(vehicle, number, at)[kind] ?? 0
-    if (!(reported > 0 && factor > 0)) throw new Error("等待该监测器的有效正值读数后重试。")
+    // A report from before the last write was worked out with another factor.
+    const isOfNow = (lastReport(vehicle, number)?.lastSeenAtMs ?? 0) > this.#writtenAtMs
+    if (!(reported > 0 && factor > 0 && isOfNow)) throw new Error("等待该监测器的有效正值读数后重试。")
     const capture = { number, kind, id, factor, reported, monitor, version: context.version, at }
     this.update({ capture, error: "" })
     return capture
@@ -269,6 +273,7 @@ export class BatteryConfigurationController extends EditingController<
           rebootRequired: this.state.rebootRequired || needsRestart(item),
         }),
     })
+    this.#writtenAtMs = this.#clock.nowUnixMs()
     if (outcome.end === "overtaken") return false
     const count = outcome.confirmed.length
     this.update({

@@ -59,11 +59,17 @@ export function monitorNumbers(vehicle: RuntimeSnapshot | undefined): number[] {
   return tags.map(tag => Number(tag || 1)).sort((one, other) => one - other)
 }
 
-export function readBattery(vehicle: RuntimeSnapshot, number: number, nowMs: number): BatteryLiveReading {
-  const { batteryMonitors, batteryTelemetry } = vehicle.liveVerification
+export function lastReport(
+  { liveVerification }: RuntimeSnapshot,
+  number: number,
+): Omit<BatteryMonitorTelemetry, "id"> | undefined {
+  const { batteryMonitors, batteryTelemetry } = liveVerification
   // The vehicle counts its reports from 0. Its first battery is in the system's status too.
-  const report: Omit<BatteryMonitorTelemetry, "id"> | undefined =
-    batteryMonitors.find(({ id }) => id === number - 1) ?? (number === 1 ? batteryTelemetry : undefined)
+  return batteryMonitors.find(({ id }) => id === number - 1) ?? (number === 1 ? batteryTelemetry : undefined)
+}
+
+export function readBattery(vehicle: RuntimeSnapshot, number: number, nowMs: number): BatteryLiveReading {
+  const report = lastReport(vehicle, number)
   const ageMs = nowMs - (report?.lastSeenAtMs ?? Number.NaN)
   const fresh = isLinkUp(vehicle) && ageMs >= 0 && ageMs < BATTERY_TELEMETRY_FRESH_MS
   const live = fresh ? report : undefined
