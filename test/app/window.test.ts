@@ -116,6 +116,8 @@ test("asks before it is closed during a flash, and the page goes on meanwhile", 
     )
     return corvaneLive?.firmware.run("刷写", () => untilTold)
   })
+  // The closing goes another way, and may overtake the flash.
+  await page.waitForFunction(() => corvaneLive?.firmware.getSnapshot().busy)
   await page.close({ runBeforeUnload: true })
   await page.getByText("固件操作正在进行。").waitFor()
   await page.getByRole("button", { name: "取消", exact: true }).click()
