@@ -249,6 +249,8 @@ export type VerifiedLogDownloadHost = LogDownloadHost & {
   readonly text: TextCodec
   /** A clock that never jumps. */
   readonly nowMs: () => number
+  /** Whether the other engine is reading. */
+  readonly isReadElsewhere: () => boolean
 }
 
 export type LogDownloadPhase = "downloading" | "verifying"

@@ -227,6 +227,7 @@ export class RuntimeDomains {
       ...common,
       text: textCodec,
       nowMs: options.steadyNowMs ?? (() => performance.now()),
+      isReadElsewhere: () => this.logDownload.busy,
     })
     this.onboardLogs = new OnboardLogsApi(this.logDownload, this.remoteFiles, remoteFilesHost)
     this.logCommands = new LogCommands({

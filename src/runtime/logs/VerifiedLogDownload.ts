@@ -58,10 +58,10 @@ export class VerifiedLogDownload {
 
   /** A vehicle that has missed the end streams on, for minutes over a radio, and can't be armed: it is told again. */
   #endStream(id: number, target: LogTarget): void {
-    const { session, scheduler, nowMs } = this.#host
+    const { session, scheduler, nowMs, isReadElsewhere } = this.#host
     let toldAtMs = nowMs()
     const stopWatching = session.onMessage(({ message }) => {
-      if (message.type !== "LOG_DATA" || message.id !== id || this.#wire) return
+      if (message.type !== "LOG_DATA" || message.id !== id || this.#wire || isReadElsewhere()) return
       if (nowMs() - toldAtMs < END_AGAIN_MS) return
       toldAtMs = nowMs()
       session.send({ type: "LOG_REQUEST_END", ...target }).catch(() => {})

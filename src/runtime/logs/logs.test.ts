@@ -172,6 +172,17 @@ describe("the plain engine", () => {
     expect(lastLogRequest(vehicle)).toBe("LOG_REQUEST_END")
   })
 
+  test("is left alone while it reads a log that was just downloaded", async () => {
+    const bytes = new Uint8Array(45_000).fill(7)
+    const meeting = await meetVehicle({ logs: [{ id: 1, bytes, timeUtc: TIME }] })
+    const { clock, runtime, vehicle } = meeting
+    await download(meeting, 1, bytes.length)
+    vehicle.logPacketsPerBeat = 1
+    const requestsBefore = vehicle.heard("LOG_REQUEST_DATA").length
+    expect(await outcome(clock, runtime.downloadOnboardLog(1, bytes.length))).toEqual(bytes)
+    expect(vehicle.heard("LOG_REQUEST_DATA")).toHaveLength(requestsBefore + 1)
+  })
+
   test("doesn't pass zeros off as a log that the vehicle couldn't read", async () => {
     const { clock, runtime } = await meet()
     await expect(outcome(clock, runtime.downloadOnboardLog(2, 500))).rejects.toThrow(
