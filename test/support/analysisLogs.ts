@@ -151,7 +151,7 @@ export function turningFlight({
     .define(1, "MAG", "QBfffffffffB", "TimeUS,I,MagX,MagY,MagZ,OfsX,OfsY,OfsZ,MOX,MOY,MOZ,Health")
     .define(2, "ATT", "Qfff", "TimeUS,Roll,Pitch,Yaw")
     .define(3, "GPS", "QBLL", "TimeUS,Status,Lat,Lng")
-    .define(4, "BAT", "Qf", "TimeUS,Curr")
+    .define(4, "BAT", "QBf", "TimeUS,Inst,Curr")
     .add("GPS", logMicros(0), 3, 45e7, 5e7)
   const earth = lookupEarthField(45, 5)
   const offsets = [5, 13, -18]
@@ -162,7 +162,8 @@ export function turningFlight({
     const amperes = 15 + 10 * Math.sin(tenth / 7)
     const raw = measure(rotateEarthToBody(earth, roll, pitch, yaw), amperes)
     const logged = raw.map((part, axis) => (part + (offsets[axis] ?? 0)) * (parameters?.COMPASS_SCALE || 1))
-    log.add("ATT", time, roll, pitch, yaw).add("BAT", time, amperes)
+    log.add("ATT", time, roll, pitch, yaw)
+    log.add("BAT", time, 0, amperes).add("BAT", time, 1, amperes / 10)
     log.add("MAG", time, 0, ...logged, ...offsets, 0, 0, 0, 1)
   }
   return log

@@ -9,10 +9,10 @@ import { findScope } from "./analysisScope"
 import {
   type CheckSignal,
   type CheckStream,
+  listStreams,
   NO_POINTS,
   type SignalPoints,
   slicePoints,
-  splitStreams,
 } from "./checkSignals"
 import { readVehicleIdentity, type VersionBucket } from "./logIdentity"
 import { type ParameterSample, ParameterTimeline } from "./ParameterTimeline"
@@ -56,7 +56,7 @@ export class AnalysisContext {
     this.terminalArmed = found.terminalArmed
     this.armedFromStart = found.armedFromStart
     this.parameters = parameters
-    this.streams = splitStreams(document)
+    this.streams = listStreams(document)
     this.nonMonotonic = new Set(
       this.streams.filter(stream => this.#goesBack(stream)).map(({ label }) => label),
     )

@@ -1,7 +1,6 @@
 // What a check reads of a log: the records of one instance of a message, and one field of them over time.
 import type { MessageGroup } from "../../contracts/logReview"
 import type { LogDocument } from "../engine/LogDocument"
-import { splitByInstance } from "../engine/messageGroups"
 import type { RecordList } from "../engine/RecordList"
 
 export type CheckStream = {
@@ -42,35 +41,13 @@ export const NO_POINTS: SignalPoints = {
   breakBefore: new Uint8Array(0),
 }
 
-/** The fields that tell instances apart, the best one first. */
-const STREAM_INSTANCE_FIELDS: ReadonlyMap<string, readonly string[]> = new Map([
-  ["BAT", ["Inst", "Instance", "I"]],
-  ["GPS", ["I", "Instance"]],
-  ["GPA", ["I", "Instance"]],
-  ["VIBE", ["IMU", "I"]],
-  ["IMU", ["I", "Instance"]],
-  ["MAG", ["I", "Instance"]],
-  ["XKF4", ["C"]],
-  ["NKF4", ["C"]],
-  ["ESC", ["Instance", "I"]],
-  ["ARSP", ["I", "Instance"]],
-  ["BARO", ["I", "Instance"]],
-  ["GYR", ["I", "Instance"]],
-  ["ACC", ["I", "Instance"]],
-])
-
-export function splitStreams(document: LogDocument): readonly CheckStream[] {
-  return document.groups.flatMap(group => {
-    const records = document.records(group.key)
-    const field = STREAM_INSTANCE_FIELDS.get(group.name)?.find(each => records.isNumeric(each))
-    const parts = field ? splitByInstance(records, field) : [[group.instance, records] as const]
-    return parts.map(([instance, rows]) => ({
-      group,
-      instance,
-      rows,
-      label: instance ? `${group.name}[${instance}]` : group.name,
-    }))
-  })
+export function listStreams(document: LogDocument): readonly CheckStream[] {
+  return document.groups.map(group => ({
+    group,
+    instance: group.instance,
+    rows: document.records(group.key),
+    label: group.instance ? `${group.name}[${group.instance}]` : group.name,
+  }))
 }
 
 /**

@@ -51,6 +51,8 @@ export class LogDocument {
   readonly tracks: readonly GpsTrack[]
   /** By group key. */
   readonly rows: ReadonlyMap<string, RecordList>
+  /** By message name. */
+  readonly instanceColumns: ReadonlyMap<string, string | undefined>
 
   constructor(log: ParsedLog) {
     if (![...log.messagesByType.keys()].some(name => name !== "FMT"))
@@ -64,6 +66,7 @@ export class LogDocument {
     this.events = readEvents(log, span.start)
     this.tracks = readTracks(groups, span.start)
     this.rows = new Map(groups.map(({ group, records }) => [group.key, records]))
+    this.instanceColumns = new Map(groups.map(({ group, instanceColumn }) => [group.name, instanceColumn]))
     this.groups = groups.map(({ group }) => group).sort(compareGroups)
   }
 

@@ -33,10 +33,19 @@ export class LogView {
 
   rows(message: string, range: OpenRange = {}, instance?: number): RecordList {
     const records = recordsOf(this.document.log, message)
-    const own = instance === undefined ? records : ofInstance(records, instance)
+    const instances = instance === undefined ? undefined : this.instances(message)
+    const own = instances ? records.where(index => instances[index] === instance) : records
     if (range.start === undefined && range.end === undefined) return own
     const times = recordTimes(own)
     return own.where(index => timeInRange(times[index] ?? Number.NaN, range))
+  }
+
+  /** One for each record of the message. A record that names none belongs to the first. */
+  instances(message: string): Float64Array {
+    const column = this.document.instanceColumns.get(message) ?? ""
+    return recordsOf(this.document.log, message)
+      .column(column)
+      .map(instance => instance || 0)
   }
 
   parameterChanges(): readonly ParameterChange[] {
@@ -58,13 +67,4 @@ export function listNumericFields({ document }: LogView): readonly NumericField[
         key,
       })),
   )
-}
-
-/** A record that names no instance belongs to the first. */
-function ofInstance(records: RecordList, wanted: number): RecordList {
-  const [named, short] = [records.column("Instance"), records.column("I")]
-  return records.where(index => {
-    const own = named[index] ?? Number.NaN
-    return (Number.isNaN(own) ? short[index] || 0 : own) === wanted
-  })
 }

@@ -6,19 +6,25 @@ import { describeField, readUnitTables, type UnitTables } from "./fieldUnits"
 import type { LogFormat, ParsedLog } from "./ParsedLog"
 import type { RecordList } from "./RecordList"
 
-export type GroupedRecords = { readonly group: MessageGroup; readonly records: RecordList }
+export type GroupedRecords = {
+  readonly group: MessageGroup
+  readonly records: RecordList
+  /** None when the message has only one instance. */
+  readonly instanceColumn: string | undefined
+}
 
-const INSTANCE_COLUMNS = ["I", "Instance", "IMU"]
+const INSTANCE_COLUMNS = ["I", "Instance", "Inst", "IMU", "C"]
 
 /** In the order of the log. */
 export function groupMessages(log: ParsedLog): readonly GroupedRecords[] {
   const tables = readUnitTables(log)
   return [...log.messagesByType].flatMap(([name, records]) => {
     const format = log.formats.get(name)
-    const column = format && instanceColumn(format, records, tables)
-    return splitByInstance(records, column).map(([instance, part]) => ({
+    const instanceColumn = format && findInstanceColumn(format, records, tables)
+    return splitByInstance(records, instanceColumn).map(([instance, part]) => ({
       group: describeGroup(name, instance, part, format, tables),
       records: part,
+      instanceColumn,
     }))
   })
 }
@@ -42,7 +48,7 @@ function describeGroup(
   return { key: JSON.stringify([name, instance]), name, instance, count: records.count, fields }
 }
 
-function instanceColumn(format: LogFormat, records: RecordList, tables: UnitTables): string | undefined {
+function findInstanceColumn(format: LogFormat, records: RecordList, tables: UnitTables): string | undefined {
   const letters = tables.letters.get(format.type)
   if (letters) {
     const position = letters.units.indexOf("#")
@@ -55,7 +61,7 @@ function instanceColumn(format: LogFormat, records: RecordList, tables: UnitTabl
 }
 
 /** In the order in which the instances first occur. */
-export function splitByInstance(
+function splitByInstance(
   records: RecordList,
   column: string | undefined,
 ): readonly (readonly [instance: string, records: RecordList])[] {

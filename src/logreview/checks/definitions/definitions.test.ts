@@ -36,7 +36,7 @@ function check(
       log.define(
         defined.push(message),
         message,
-        `Q${"d".repeat(fields.length)}`,
+        `Q${fields.map(([name]) => (name === "Inst" ? "B" : "d")).join("")}`,
         ["TimeUS", ...fields.map(([name]) => name)].join(),
       )
     for (let micros = from * 1e6; micros <= to * 1e6; micros += 5e5)

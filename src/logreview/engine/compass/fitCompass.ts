@@ -64,14 +64,7 @@ export function fitCompassRange(
 
 /** On the log's own clock. */
 function fitCompass(view: LogView, range: TimeRange, options: MagFitOptions): MagFitOutline | CompleteMagFit {
-  const instances = [
-    ...new Set(
-      view
-        .rows("MAG")
-        .column("I")
-        .map(instance => instance || 0),
-    ),
-  ]
+  const instances = [...new Set(view.instances("MAG"))]
   const attitudes = ATTITUDE_MESSAGES.filter(name => view.rows(name).count > 0)
   const {
     instance = instances[0] ?? 0,
