@@ -36,6 +36,9 @@ export class ParameterBench {
   actions = createInitialGuidedActions()
   /** Called for every message in either direction; true loses it. */
   loses: (message: MavlinkMessage) => boolean = () => false
+  /** How long the link takes for one value. */
+  valueMs = 0
+  #freeAtMs = 0
   /** What the vehicle stores and says back when it is told a value; nothing for silence. */
   echo: (name: string, value: number) => number | undefined = (_name, value) => value
 
@@ -87,9 +90,14 @@ export class ParameterBench {
     const { name: paramId, value: paramValue, paramType } = parameter
     const paramCount = this.parameters.length
     const message = { type: "PARAM_VALUE", paramId, paramValue, paramType, paramCount, paramIndex } as const
-    this.scheduler.schedule(() => {
-      if (!this.loses(message)) this.domain.processParamValue(message)
-    }, 1)
+    const nowMs = this.scheduler.nowUnixMs()
+    this.#freeAtMs = Math.max(this.#freeAtMs, nowMs) + this.valueMs
+    this.scheduler.schedule(
+      () => {
+        if (!this.loses(message)) this.domain.processParamValue(message)
+      },
+      this.#freeAtMs - nowMs + 1,
+    )
   }
 
   countSent(type: MavlinkMessage["type"]): number {

@@ -31,6 +31,17 @@ test.each([
   expect(bench.scheduler.waiting).toBe(0)
 })
 
+test("a slow link brings the whole table, though its end comes only with the second stream", async () => {
+  const bench = new ParameterBench(manyParameters(300))
+  bench.valueMs = 110
+  const isLost = (index: number) => index > 292 && bench.countSent("PARAM_REQUEST_LIST") < 2
+  bench.loses = message => message.type === "PARAM_VALUE" && isLost(message.paramIndex)
+  await bench.domain.requestParameterList()
+  const complete = bench.domain.waitForParameterSync()
+  await bench.scheduler.passAsync(90_000)
+  await expect(complete).resolves.toMatchObject({ status: "complete", downloaded: 300 })
+})
+
 test("a silent stream is asked again after ever longer waits, by index and in full in turn", async () => {
   const bench = new ParameterBench(manyParameters(100))
   bench.loses = message => message.type === "PARAM_VALUE" && message.paramIndex >= 90
@@ -60,11 +71,14 @@ test("a silent stream is asked again after ever longer waits, by index and in fu
   ])
 })
 
-test("the packed file brings the table at once, and newer values win over it", async () => {
+test("the packed file brings the table, however slowly, and newer values win over it", async () => {
   const bench: ParameterBench = new ParameterBench(manyParameters(300), {
     downloadParameterPack: async ({ onProgress }) => {
       const pack = packOf(bench)
-      onProgress({ bytesReceived: 100, totalBytes: 3000 })
+      for (const bytesReceived of [100, 200]) {
+        await new Promise<void>(resolve => bench.scheduler.schedule(resolve, 10_000))
+        onProgress({ bytesReceived, totalBytes: 300 })
+      }
       bench.domain.processParamValue({
         paramId: "P_7",
         paramValue: 42,
@@ -75,7 +89,8 @@ test("the packed file brings the table at once, and newer values win over it", a
       return pack
     },
   })
-  await bench.domain.requestParameterList()
+  void bench.domain.requestParameterList()
+  await bench.scheduler.passAsync(20_000)
   expect(bench.domain.getStats()).toMatchObject({ status: "complete", downloaded: 300, total: 300 })
   expect(bench.domain.getParameter("P_7")).toMatchObject({ value: 42, defaultValue: 1, index: 7 })
   expect(bench.domain.getParameterPackState()).toMatchObject({ phase: "complete", withDefaults: true })

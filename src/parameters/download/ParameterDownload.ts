@@ -286,7 +286,8 @@ export class ParameterDownload {
 
   #count(received: ReceivedParameter): void {
     const isNew = this.#table.count(received)
-    if (isNew) this.waiters.noteProgress()
+    // A table that is sent again begins with known values, for minutes over a slow radio.
+    if (isNew || this.#stream.isHopeful) this.waiters.noteProgress()
     const wasComplete = this.#sync.status === "complete"
     this.#sync = {
       ...targetOf(this.#host.vehicle()),

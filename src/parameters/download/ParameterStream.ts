@@ -19,6 +19,9 @@ const STALLED_INSTRUCTIONS = [
   "If the board is resetting, leave this running (or reconnect) — the download resumes where it left off instead of restarting.",
 ]
 
+/** With so many retries in a row that bring nothing new, the vehicle has left something out for good. */
+const HOPELESS_RETRIES = 6
+
 export class ParameterStream {
   readonly #host: ParameterDomainHost
   readonly #table: ParameterTable
@@ -37,6 +40,11 @@ export class ParameterStream {
 
   get isWatching(): boolean {
     return this.#timer !== undefined
+  }
+
+  /** Whether what is missing may still come, though all that arrives is known. */
+  get isHopeful(): boolean {
+    return this.#retries <= HOPELESS_RETRIES
   }
 
   /** Forgets an earlier stream: requests of it that are still under way end quietly. */

@@ -1,10 +1,11 @@
-// The quick way to the table: the packed parameter file, within its time, and whole.
+// The quick way to the table: the packed parameter file, given up only when nothing more of it comes, and whole.
 import type { TransferProgress } from "../../contracts/files"
 import { abortableWait, createAbortHandle } from "../abort"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import { NO_INDEX, type ReceivedParameter } from "../ParameterTable"
 import type { ParamPack } from "../paramPack"
 
+/** The silence that is allowed: a slow radio takes far longer for the whole file. */
 const PARAMETER_PACK_TIMEOUT_MS = 15_000
 
 export async function fetchParameterPack(
@@ -15,10 +16,18 @@ export async function fetchParameterPack(
   timeoutMs = PARAMETER_PACK_TIMEOUT_MS,
 ): Promise<ParamPack> {
   const late = createAbortHandle()
-  const timer = scheduler.schedule(() => late.abort(), timeoutMs)
+  const awaitMore = () => scheduler.schedule(() => late.abort(), timeoutMs)
+  let timer = awaitMore()
+  let bytesReceived = 0
   const givenUp = AbortSignal.any([signal, late.signal])
   const report = (progress: TransferProgress) => {
-    if (!givenUp.aborted) onProgress(progress)
+    if (givenUp.aborted) return
+    if (progress.bytesReceived > bytesReceived) {
+      bytesReceived = progress.bytesReceived
+      timer.cancel()
+      timer = awaitMore()
+    }
+    onProgress(progress)
   }
   try {
     return await abortableWait(download({ signal: givenUp, onProgress: report }), givenUp)
