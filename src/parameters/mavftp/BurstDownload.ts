@@ -15,8 +15,6 @@ import type { FtpRequests } from "./FtpRequests"
 import { type FtpPayload, MAVFTP_MAX_DATA_BYTES } from "./payload"
 import { ReceivedRanges } from "./ReceivedRanges"
 
-/** A burst that pauses this long has lost its last packet, or was never asked for. */
-const BURST_PAUSE_MS = 500
 const MAVFTP_BURST_RETRIES = 6
 /** The vehicle keeps a short queue of requests and drops what does not fit. */
 const PARALLEL_READS = 4
@@ -127,9 +125,10 @@ export class BurstDownload {
     })
   }
 
+  /** A burst that pauses so long has lost its last packet, or was never asked for. */
   #restartPause(): void {
     this.#pause?.cancel()
-    this.#pause = this.#scheduler.schedule(() => this.#endBurst("silence"), BURST_PAUSE_MS)
+    this.#pause = this.#scheduler.schedule(() => this.#endBurst("silence"), this.#requests.patienceMs)
   }
 
   async #fillGaps(): Promise<void> {

@@ -8,7 +8,11 @@ import { MAV_FTP_OPCODE } from "../../protocol/enumerations"
 import { MavftpRequestError, MavftpTimeoutError } from "./errors"
 import { decodeFtpPayload, encodeFtpPayload, type FtpPayload } from "./payload"
 
-const RESEND_MS = 500
+const SHORTEST_PATIENCE_MS = 500
+/** A card may take longer for a single answer, and says nothing of the link with it. */
+const SLOWEST_LINK_MS = 1000
+/** So many times a request may get lost. */
+const SENDINGS = 6
 /** More than a vehicle sends in one burst. */
 const LONGEST_BURST_PACKETS = 1024
 
@@ -32,6 +36,8 @@ export class FtpRequests {
   readonly #waiters = new Set<ResponseWaiter>()
   #sequence = 0
   #lastTransferActivityAtMs = 0
+  /** What the vehicle took for its last answer, or from one packet of a burst to the next. */
+  #answerMs = 0
 
   constructor(link: FtpLink) {
     this.#link = link
@@ -42,11 +48,20 @@ export class FtpRequests {
     return this.#lastTransferActivityAtMs
   }
 
+  /**
+   * After such a silence something got lost. Over a slow radio it is longer: repetitions, and their answers, would
+   * only fill it.
+   */
+  get patienceMs(): number {
+    return Math.max(SHORTEST_PATIENCE_MS, 3 * this.#answerMs)
+  }
+
   /** Sends a request and waits for its answer. A refusal fails with a MavftpRequestError. */
   async send(request: FtpRequest, timeoutMs: number): Promise<FtpPayload> {
     const message = this.#build(request)
     const seqNumber = this.#sequence
     this.#sequence = (seqNumber + 1) % 0x10000
+    const sentAtMs = this.#lastTransferActivityAtMs
     return new Promise((resolve, reject) => {
       const { scheduler, session } = this.#link
       const transmit = () =>
@@ -55,9 +70,11 @@ export class FtpRequests {
           .catch((error: unknown) =>
             waiter.settle(error instanceof Error ? error : new Error("Unknown MAVFTP send error.")),
           )
-      const resend = scheduler.repeat(transmit, RESEND_MS)
-      const late = new MavftpTimeoutError(`Timed out waiting for MAVFTP response after ${timeoutMs}ms.`)
-      const timer = scheduler.schedule(() => waiter.settle(late), timeoutMs)
+      const { patienceMs } = this
+      const resend = scheduler.repeat(transmit, patienceMs)
+      const limitMs = Math.max(timeoutMs, SENDINGS * patienceMs)
+      const late = new MavftpTimeoutError(`Timed out waiting for MAVFTP response after ${limitMs}ms.`)
+      const timer = scheduler.schedule(() => waiter.settle(late), limitMs)
       const waiter: ResponseWaiter = {
         seqNumber: (seqNumber + 1) % 0x10000,
         reqOpcode: request.opcode,
@@ -65,8 +82,9 @@ export class FtpRequests {
           if (!this.#waiters.delete(waiter)) return
           resend.cancel()
           timer.cancel()
-          if (outcome instanceof Error) reject(outcome)
-          else if (outcome.opcode === MAV_FTP_OPCODE.ACK) resolve(outcome)
+          if (outcome instanceof Error) return reject(outcome)
+          this.#noteAnswer(sentAtMs)
+          if (outcome.opcode === MAV_FTP_OPCODE.ACK) resolve(outcome)
           else reject(MavftpRequestError.from(outcome))
         },
       }
@@ -94,7 +112,10 @@ export class FtpRequests {
   receive(message: Pick<MessageOf<"FILE_TRANSFER_PROTOCOL">, "payload">): FtpPayload {
     const reply = decodeFtpPayload(message.payload)
     const isBurst = reply.reqOpcode === MAV_FTP_OPCODE.BURST_READ_FILE
-    if (isBurst) this.#lastTransferActivityAtMs = this.#link.scheduler.nowUnixMs()
+    if (isBurst) {
+      this.#noteAnswer(this.#lastTransferActivityAtMs)
+      this.#lastTransferActivityAtMs = this.#link.scheduler.nowUnixMs()
+    }
     // After a packet of a burst the vehicle has already taken the number that follows.
     this.#adoptServerSequence(isBurst ? reply.seqNumber + 1 : reply.seqNumber)
     for (const waiter of [...this.#waiters])
@@ -104,6 +125,12 @@ export class FtpRequests {
 
   rejectAll(error: Error): void {
     for (const waiter of [...this.#waiters]) waiter.settle(error)
+  }
+
+  /** One quick answer doesn't make a slow link quick. */
+  #noteAnswer(askedAtMs: number): void {
+    const answerMs = Math.min(this.#link.scheduler.nowUnixMs() - askedAtMs, SLOWEST_LINK_MS)
+    this.#answerMs = Math.max(answerMs, 0.75 * this.#answerMs)
   }
 
   #build({ opcode, session = 0, size, offset = 0, data = new Uint8Array() }: FtpRequest) {
