@@ -80,8 +80,7 @@ export class CanBusService implements Service {
     this.#error = undefined
     this.#enter("requesting")
     try {
-      await this.#commands.answered()
-      if (isCurrent()) await this.#host.confirmForward(bus)
+      await this.#commands.request(bus, isCurrent)
       if (isCurrent()) this.#open(bus)
     } catch (failure) {
       if (!isCurrent()) return

@@ -1,12 +1,12 @@
-// The commands that keep a forwarding alive and end it. Nobody waits for their answers, but the vehicle gives
-// them, and an answer doesn't say which bus it is about. So a request for another bus waits until they are in:
-// otherwise the "accepted" for the end of CAN1 would pass for the start of a CAN2 that the vehicle doesn't have.
+// The commands that begin a forwarding, keep it alive and end it. The vehicle answers each, but doesn't say which bus
+// an answer is about. So a request for a bus waits until all answers before it are in, also those that nobody waits
+// for: otherwise the "accepted" for the end of CAN1 would pass for the start of a CAN2 that the vehicle doesn't have.
 import { withDeadline } from "../../basics/deadlines"
 import type { CanBusServiceHost } from "../../contracts/services"
 import { MAV_CMD } from "../../protocol/enumerations"
 
-/** An answer that takes longer is lost. */
-const ANSWER_WAIT_MS = 1500
+/** An answer that takes longer is lost: no request for a bus waits longer for its own. */
+const ANSWER_WAIT_MS = 3000
 
 export class ForwardCommands {
   readonly #host: CanBusServiceHost
@@ -19,15 +19,18 @@ export class ForwardCommands {
     this.#host = host
   }
 
+  /** Completes once the vehicle has accepted to forward this bus. Nothing is sent when it isn't wanted any more. */
+  async request(bus: number, isWanted: () => boolean): Promise<void> {
+    await this.#answered()
+    if (!isWanted()) return
+    this.#expectAnswer()
+    await this.#host.confirmForward(bus)
+  }
+
   /** Bus 0 ends the forwarding. Never fails. */
   async sendCanForward(bus: number): Promise<void> {
-    const { session, scheduler, getTargetSystem, getTargetComponent } = this.#host
-    this.#unanswered = [...this.#stillExpected(), scheduler.nowUnixMs()]
-    this.#stopListening ??= session.onMessage(({ message }) => {
-      if (message.type !== "COMMAND_ACK" || message.command !== MAV_CMD.CAN_FORWARD) return
-      this.#unanswered.shift()
-      if (this.#unanswered.length === 0) this.forget()
-    })
+    const { session, getTargetSystem, getTargetComponent } = this.#host
+    this.#expectAnswer()
     await session
       .send({
         type: "COMMAND_LONG",
@@ -40,21 +43,29 @@ export class ForwardCommands {
       .catch(() => {})
   }
 
-  /** Completes when no answer is under way any more. */
-  async answered(): Promise<void> {
-    if (this.#stillExpected().length === 0) return
-    const answers = new Promise<void>(resolve => {
-      this.#onAllAnswered = resolve
-    })
-    await withDeadline(answers, this.#host.scheduler, ANSWER_WAIT_MS, "").catch(() => {})
-  }
-
   forget(): void {
     this.#unanswered = []
     this.#stopListening?.()
     this.#stopListening = undefined
     this.#onAllAnswered?.()
     this.#onAllAnswered = undefined
+  }
+
+  #expectAnswer(): void {
+    this.#unanswered = [...this.#stillExpected(), this.#host.scheduler.nowUnixMs()]
+    this.#stopListening ??= this.#host.session.onMessage(({ message }) => {
+      if (message.type !== "COMMAND_ACK" || message.command !== MAV_CMD.CAN_FORWARD) return
+      this.#unanswered = this.#stillExpected().slice(1)
+      if (this.#unanswered.length === 0) this.forget()
+    })
+  }
+
+  async #answered(): Promise<void> {
+    if (this.#stillExpected().length === 0) return
+    const answers = new Promise<void>(resolve => {
+      this.#onAllAnswered = resolve
+    })
+    await withDeadline(answers, this.#host.scheduler, ANSWER_WAIT_MS, "").catch(() => {})
   }
 
   #stillExpected(): number[] {

@@ -212,6 +212,18 @@ test("the vehicle's yes to the end of one bus is no yes to another", async () =>
   expect(isForwarding()).toBe(false)
 })
 
+test("a bus that the vehicle refuses is not forwarded, however late it answers the buttons before", async () => {
+  const { vehicle, workbench, pass, shown } = await openScreen()
+  vehicle.whenSaying("COMMAND_ACK", { delayMs: 1600 })
+  void workbench.start(1)
+  await pass(100)
+  void workbench.stop()
+  void workbench.start(2)
+  await pass(6000)
+  expect(shown()).toMatchObject({ pending: false, notice: "", bus: { status: "idle" } })
+  expect(shown().error).toMatch(/^CAN 转发未被飞控确认接受/)
+})
+
 test("a stop undoes a start whose answer comes later", async () => {
   const { vehicle, workbench, pass, shown, isForwarding } = await openScreen()
   vehicle.whenSaying("COMMAND_ACK", { delayMs: 500 })
