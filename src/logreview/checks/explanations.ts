@@ -116,6 +116,10 @@ const STATUS_TEXTS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
   [/thrust loss/i, "推力不足警告；飞控认为实际响应未达到要求，需结合油门、姿态及电机输出定位。"],
   [/crash/i, "坠机检测相关文字；表示机载检测或状态报告，需结合姿态与运动记录确认。"],
   [FAILSAFE_OVER, "失控保护解除相关文字；核对原文中的保护类型和模式，解除不等同于自动恢复原任务。"],
+  [
+    /battery \d+ is (low|critical|missing)/i,
+    "电池电量过低，或电池监测中断；是否采取动作由失控保护设置决定，请核对同期模式记录。",
+  ],
   [/failsafe/i, "失控保护相关文字；具体触发源及采取的动作以原文和同期模式记录为准。"],
 ]
 

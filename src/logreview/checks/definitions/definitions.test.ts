@@ -119,6 +119,12 @@ test("an error of old firmware, which wrote no times, is told all the same", () 
 
 test.each([
   ["a plane that lost its radio", "ArduPlane V4.7.0", "RC Long Failsafe On: switched to RTL", "WARN"],
+  [
+    "a plane whose battery ends the flight",
+    "ArduPlane V4.6.3",
+    "Battery 1 is low 9.86V used 250 mAh",
+    "WARN",
+  ],
   ["a plane that has it back", "ArduPlane V4.7.0", "RC Long Failsafe Cleared", "INFO"],
   ["a copter, which logs an error besides", "ArduCopter V4.7.0", "Radio Failsafe", "INFO"],
 ])("what %s says", (_name, banner, text, status) => {

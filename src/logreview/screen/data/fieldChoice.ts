@@ -11,7 +11,7 @@ export const PRESETS = [
 ] as const
 
 const CLOCKS = ["TimeUS", "TimeMS", "SampleUS"]
-const NOT_IN_PRESETS = ["TimeUS", "TimeMS", "I", "Instance", "IMU"]
+const NOT_IN_PRESETS = ["TimeUS", "TimeMS", "I", "Instance", "Inst", "IMU"]
 
 export const seriesId = ({ key, field }: FieldReference): string => JSON.stringify({ key, field })
 
