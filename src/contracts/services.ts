@@ -24,6 +24,11 @@ export type CommandOptions = {
    * answer serves all who wait for the same command.
    */
   readonly ownAck?: boolean
+  /**
+   * An answer to a command counts for every other with the same meaning. Commands with the same parameters mean the
+   * same, unless this says more.
+   */
+  readonly meaning?: string
   /** A refusal fails without waiting for the vehicle's reason: for whoever has something to stop first. */
   readonly refuseAtOnce?: boolean
 }

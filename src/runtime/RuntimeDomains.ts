@@ -130,7 +130,7 @@ export class RuntimeDomains {
     })
     this.commands = new CommandDomain({
       ...common,
-      ownSystemId: session.identity.systemId,
+      identity: session.identity,
       notices: () => this.telemetry.getNotices(),
       preArmIssues: () => this.telemetry.getPreArmIssues(),
       restartTelemetry: () => this.connection.restartStreams(),

@@ -1,5 +1,5 @@
-// Who waits for the answer to which command. An answer names only the command's number, so it serves everybody
-// who waits for that command; commands sent with `ownAck` instead take one answer each, the oldest first.
+// Who waits for the answer to which command. An answer serves everybody who waits for that command by the same asker
+// (see Askers); commands sent with `ownAck` instead take one answer each, the oldest first.
 import type { MessageOf } from "../../contracts/messages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { CommandOptions } from "../../contracts/services"
@@ -11,6 +11,8 @@ export type CommandAck = MessageOf<"COMMAND_ACK">
 export type AckWaitOptions = Pick<CommandOptions, "requireFinalAck" | "ownAck"> & {
   readonly timeoutMs: number
   readonly rejectOnFailure: boolean
+  /** The component that sent the command. An answer to any serves where it is left out. */
+  readonly asker?: number
 }
 
 export type AckErrors = {
@@ -24,8 +26,6 @@ type Entry = AckWaitOptions & {
   readonly reject: (error: Error) => void
   timer: Cancellable
   inProgress?: CommandAck
-  /** Its time ran out, but its answer may still come and must not be taken for that of a later command. */
-  late?: true
 }
 
 export class AckWaits {
@@ -40,7 +40,7 @@ export class AckWaits {
   }
 
   get size(): number {
-    return [...this.#entries].filter(({ late }) => !late).length
+    return this.#entries.size
   }
 
   begin(command: number, options: AckWaitOptions): Wait<CommandAck> {
@@ -56,12 +56,14 @@ export class AckWaits {
     }
   }
 
-  settle(ack: CommandAck): void {
-    const waiting = [...this.#entries].filter(({ command }) => command === ack.command)
+  /** The answer to what this component asked. */
+  settle(ack: CommandAck, asker: number): void {
+    const waiting = [...this.#entries].filter(
+      entry => entry.command === ack.command && (entry.asker ?? asker) === asker,
+    )
     const nextOwn = waiting.find(({ ownAck }) => ownAck)
     for (const entry of waiting.filter(entry => !entry.ownAck || entry === nextOwn)) {
       if (ack.result === MAV_RESULT.IN_PROGRESS) {
-        if (entry.late) continue
         entry.inProgress = ack
         this.#startTimer(entry)
       } else {
@@ -85,23 +87,13 @@ export class AckWaits {
   }
 
   #timeOut(entry: Entry): void {
-    if (entry.ownAck) entry.late = true
-    else this.#entries.delete(entry)
+    this.#entries.delete(entry)
     if (entry.inProgress && !entry.requireFinalAck) entry.resolve(entry.inProgress)
     else entry.reject(this.#errors.timedOut(entry.command, entry.timeoutMs))
-    this.#forgetLate(entry.command)
   }
 
   #remove(entry: Entry): boolean {
     entry.timer.cancel()
-    const removed = this.#entries.delete(entry)
-    this.#forgetLate(entry.command)
-    return removed
-  }
-
-  /** A late answer can confuse only a command that still waits. */
-  #forgetLate(command: number): void {
-    const own = [...this.#entries].filter(entry => entry.ownAck && entry.command === command)
-    if (own.every(({ late }) => late)) for (const entry of own) this.#entries.delete(entry)
+    return this.#entries.delete(entry)
   }
 }

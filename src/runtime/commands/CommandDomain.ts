@@ -149,7 +149,9 @@ export class CommandDomain extends CommandSender {
   }
 
   async #requestMessage(command: number, params: CommandParams): Promise<MessageRequestResult> {
-    const ack = await this.sendCommand(command, params, { waitForAck: true, rejectAckOnFailure: false })
+    // Many are sent at once, and nobody waits for most of them.
+    const options = { waitForAck: true, rejectAckOnFailure: false, meaning: "message" }
+    const ack = await this.sendCommand(command, params, options)
     if (!ack) return { ok: false, result: -1, resultLabel: "no acknowledgment" }
     const { result } = ack
     return {

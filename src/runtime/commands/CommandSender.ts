@@ -4,6 +4,7 @@
 
 import { sleepOn } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
+import type { GcsIdentity } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type {
   AppendStatusEntry,
@@ -18,6 +19,7 @@ import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { Wait } from "../Waits"
 import { describeRefusal, describeTimeout, type LoggedAck, REASON_WAIT_MS, withLoggedAck } from "./AckLog"
 import { type AckWaitOptions, AckWaits, type CommandAck } from "./AckWaits"
+import { Askers } from "./Askers"
 import { CommandRefusal, withReason } from "./CommandRefusal"
 import { commandResultName } from "./commandNames"
 
@@ -26,8 +28,8 @@ const ACK_TIMEOUT_MS = 3000
 export type CommandSenderHost = {
   readonly scheduler: Scheduler
   readonly protocol: Pick<MessageLink, "send">
-  /** The system id under which we send. */
-  readonly ownSystemId: number
+  /** Under which we send. */
+  readonly identity: GcsIdentity
   readonly vehicle: () => VehicleIdentity | undefined
   /** Newest first. */
   readonly notices: () => readonly StatusTextEntry[]
@@ -38,12 +40,14 @@ export type CommandSenderHost = {
 export class CommandSender implements VehicleCommands {
   readonly #host: CommandSenderHost
   readonly #waits: AckWaits
+  readonly #askers: Askers
   #log: readonly LoggedAck[] = []
   #refusedMessageIntervalRequests = 0
 
   constructor(host: CommandSenderHost) {
     this.#host = host
     const now = host.scheduler.nowUnixMs
+    this.#askers = new Askers(host.identity.componentId)
     this.#waits = new AckWaits(host.scheduler, {
       refused: (command, result) => this.#refusal(command, result),
       timedOut: (command, timeoutMs) =>
@@ -57,17 +61,21 @@ export class CommandSender implements VehicleCommands {
     options: CommandOptions = {},
   ): Promise<CommandAck | undefined> => {
     const vehicle = this.#host.vehicle()
+    const asker = options.waitForAck
+      ? this.#askers.choose(command, options.meaning ?? params.join())
+      : this.#host.identity.componentId
     // The wait begins first: an answer may arrive while the message is still being sent.
-    const wait = options.waitForAck ? this.#beginWait(command, options) : undefined
+    const wait = options.waitForAck ? this.#beginWait(command, asker, options) : undefined
+    const message = {
+      type: "COMMAND_LONG",
+      command,
+      targetSystem: vehicle?.systemId ?? 1,
+      targetComponent: vehicle?.componentId ?? 1,
+      confirmation: 0,
+      params,
+    } as const
     try {
-      await this.#host.protocol.send({
-        type: "COMMAND_LONG",
-        command,
-        targetSystem: vehicle?.systemId ?? 1,
-        targetComponent: vehicle?.componentId ?? 1,
-        confirmation: 0,
-        params,
-      })
+      await this.#host.protocol.send(message, { componentId: asker })
     } catch (error) {
       const failure =
         error instanceof Error ? error : new Error(errorText(error, "Unknown command send error."))
@@ -95,7 +103,7 @@ export class CommandSender implements VehicleCommands {
 
   processCommandAck(ack: CommandAck, systemId: number, componentId: number): void {
     // Several ground stations may share one vehicle. An answer to another one proves nothing to us.
-    if (ack.targetSystem !== 0 && ack.targetSystem !== this.#host.ownSystemId) return
+    if (ack.targetSystem !== 0 && ack.targetSystem !== this.#host.identity.systemId) return
     const vehicle = this.#host.vehicle()
     const foreign =
       vehicle !== undefined && (vehicle.systemId !== systemId || vehicle.componentId !== componentId)
@@ -116,7 +124,7 @@ export class CommandSender implements VehicleCommands {
   }
 
   resolveCommandAckWaiters(ack: CommandAck): void {
-    this.#waits.settle(ack)
+    this.#waits.settle(ack, this.#askers.hear(ack))
   }
 
   rejectCommandAckWaiters(error: Error): void {
@@ -147,8 +155,9 @@ export class CommandSender implements VehicleCommands {
     })
   }
 
-  #beginWait(command: number, options: CommandOptions): Wait<CommandAck> {
+  #beginWait(command: number, asker: number, options: CommandOptions): Wait<CommandAck> {
     return this.waitForCommandAck(command, options.ackTimeoutMs, {
+      asker,
       rejectOnFailure: options.rejectAckOnFailure ?? true,
       ...(options.requireFinalAck && { requireFinalAck: true }),
       ...(options.ownAck && { ownAck: true }),

@@ -132,6 +132,29 @@ test("the late answer to the start does not pass for the answer to the stop", as
   expect(story.at(-1)).toBe("5.3 stop 1")
 })
 
+test.each([
+  ["", {}],
+  [
+    ", not even from old firmware, which doesn't say whom it answers",
+    { target_system: 0, target_component: 0 },
+  ],
+])("the answer to a start that was given up stops no motor%s", async (_name, target) => {
+  const { clock, vehicle, runtime, story, state } = await bench()
+  const change = (answer: Fields) => ({ ...answer, ...target })
+  vehicle.whenSaying("COMMAND_ACK", { change, delayMs: 3200, times: 1, where: isMotorCommand })
+  vehicle.whenSaying("COMMAND_ACK", { change })
+  const started = runtime.runMotorTest({ ...M1, durationSeconds: 30 }, { expertMode: true }).catch(String)
+  await clock.passAsync(100, 10)
+  const hear = deafen(vehicle)
+  await clock.passAsync(5000, 10)
+  expect([state().stopOverdue, ...story]).toEqual([true, "0 start 1"])
+  hear()
+  await clock.passAsync(2000, 10)
+  expect(await started).toContain("Timed out waiting for DO_MOTOR_TEST")
+  expect(story[1]).toBe("5.4 stop 1")
+  expect(state().stopOverdue).toBeUndefined()
+})
+
 describe("a stop that nobody hears", () => {
   test("is repeated until it is answered, however long that takes", async () => {
     const { clock, vehicle, runtime, story, state } = await bench()

@@ -17,7 +17,13 @@ export async function driveMotor(
     MAV_CMD.DO_MOTOR_TEST,
     [sequence, PERCENT, throttlePercent, durationSeconds, ONE_MOTOR, MOTOR_TEST_ORDER.DEFAULT, 0],
     // The answer to a start must not pass for the answer to the stop that follows it.
-    { ...options, waitForAck: true, ownAck: true, refuseAtOnce: true },
+    {
+      ...options,
+      waitForAck: true,
+      ownAck: true,
+      meaning: throttlePercent === 0 ? "stop" : "start",
+      refuseAtOnce: true,
+    },
   )
   return answer?.result
 }
