@@ -93,11 +93,10 @@ export class CanBusService implements Service {
     const isCurrent = this.#lifecycle.begin()
     if (this.#status === "idle") return
     this.#close()
+    if (this.#status !== "stopping") this.#host.appendStatusEntry("info", "CAN: forwarding stopped.")
     this.#enter("stopping")
     await this.#commands.sendCanForward(0)
-    if (!isCurrent()) return
-    this.#host.appendStatusEntry("info", "CAN: forwarding stopped.")
-    this.#enter("idle")
+    if (isCurrent()) this.#enter("idle")
   }
 
   reset(): void {

@@ -79,13 +79,16 @@ export class CanChannel {
   receive({ id, len, data }: MessageOf<"CAN_FRAME">): CompleteDroneCanTransfer | undefined {
     const bytes = data.subarray(0, len)
     const tail = bytes.at(-1)
+    const sourceNodeId = canIdSourceNode(id)
     const isService = isServiceFrame(id)
     const typeId = isService ? canIdServiceTypeId(id) : canIdMessageTypeId(id)
     if (tail === undefined || signatureOf({ isService, typeId }) === undefined) return undefined
+    // A node that still asks for its id. It has no type of message there, but some random bits.
+    if (sourceNodeId === 0) return undefined
     if (isService && !concernsUs(id)) return undefined
     const { transferId } = decodeTailByte(tail)
     const isRequest = isService && isRequestFrame(id)
-    const transfer = { sourceNodeId: canIdSourceNode(id), isService, typeId, isRequest, transferId }
+    const transfer = { sourceNodeId, isService, typeId, isRequest, transferId }
     return this.#reassembler.push(transfer, bytes)
   }
 

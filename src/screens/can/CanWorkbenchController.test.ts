@@ -8,6 +8,7 @@ import { readTlog } from "../../../test/support/readTlog"
 import { nodeImage, serveCanBus } from "../../../test/vehicle/canBus"
 import { sameBytes } from "../../basics/bytes"
 import type { CanNode } from "../../contracts/services"
+import { buildMessageTransferFrames } from "../../protocol/droneCan/transfers"
 import { CanWorkbenchController, type ConfirmRange } from "./CanWorkbenchController"
 import { formatCanParameterValue } from "./parameterText"
 
@@ -53,6 +54,15 @@ async function readBus(confirm?: ConfirmRange): Promise<Bench> {
   await bench.pass(3000)
   return bench
 }
+
+test("a node that still asks for its id is not listed", async () => {
+  const { start, say, pass, shown } = await openScreen()
+  await start()
+  const status = { messageTypeId: 341, signature: 0n, sourceNodeId: 0, transferId: 0 }
+  say(buildMessageTransferFrames(status, new Uint8Array(7)))
+  await pass(1000)
+  expect(shown().bus.nodes.map(({ nodeId }) => nodeId)).toEqual([10, 125])
+})
 
 test("the frames of a real bus give its nodes and their values", async () => {
   const { vehicle, start, pass, shown, node } = await openScreen()
@@ -205,11 +215,12 @@ test.each<[string, (bench: Bench) => unknown, string]>([
 })
 
 test("the vehicle's yes to the end of one bus is no yes to another", async () => {
-  const { start, shown, isForwarding } = await readBus()
+  const { runtime, start, shown, isForwarding } = await readBus()
   await start(2)
   expect(shown()).toMatchObject({ pending: false, notice: "", bus: { status: "idle", nodes: [] } })
   expect(shown().error).toMatch(/^CAN 转发未被飞控确认接受。.*CAN_P2_DRIVER/)
   expect(isForwarding()).toBe(false)
+  expect(runtime.getSnapshot().statusTexts[0]?.text).toBe("CAN: forwarding stopped.")
 })
 
 test("a bus that the vehicle refuses is not forwarded, however late it answers the buttons before", async () => {
