@@ -37,6 +37,21 @@ export type PageController<Snapshot, Runtime> = SnapshotSource<Snapshot> & {
   readonly detach: () => void
 }
 
+/**
+ * What a controller still holds that ends with the page. The shell asks every controller that has a `held`: no list
+ * elsewhere needs to know of it.
+ */
+export type Held = {
+  /** The page on which the user finds it. It can be reached without a link, too. */
+  readonly page?: string
+  /** What would be lost or ruined if the window closed now. */
+  readonly closing?: string
+  /** What an update must wait for, where that differs. */
+  readonly restart?: string
+}
+
+export type Holder = { readonly held: () => Held }
+
 /** Controllers that hold fields back, or limits low, until the user asks for expert mode. */
 export type ExpertSwitch = { readonly setExpertMode: (on: boolean) => void }
 

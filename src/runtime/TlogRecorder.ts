@@ -7,6 +7,7 @@ import { errorText } from "../basics/errorText"
 import { ListenerSet } from "../basics/ListenerSet"
 import { localTimeName } from "../basics/localTimeName"
 import { Turns } from "../basics/Turns"
+import type { Held } from "../contracts/pages"
 
 const MAX_BYTES = 32 * 1024 * 1024
 const TIME_BYTES = 8
@@ -65,6 +66,17 @@ export class TlogRecorder {
 
   subscribe(listener: () => void): () => void {
     return this.#listeners.add(listener)
+  }
+
+  held(): Held {
+    const { active, bytes, busy } = this.#state
+    if (!active && bytes === 0 && !busy) return {}
+    return {
+      // A recording that is just being saved needs nobody.
+      ...(!active && !busy && { page: "logs" }),
+      closing: "tlog 记录尚未保存。现在关闭，记录会丢失。",
+      restart: "请先停止并保存 tlog 记录，再安装软件更新。",
+    }
   }
 
   setConnected(connected: boolean): void {

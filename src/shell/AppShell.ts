@@ -9,6 +9,7 @@ import { watchWorkbook, workbookState } from "../metadata/workbookData"
 import { html } from "../ui/html"
 import { notice } from "../ui/parts/layout"
 import { corvanePatchHTML } from "../ui/patch"
+import { heldBy } from "./closing"
 import type { CorvaneLive } from "./facade"
 import { connectionTools } from "./frame/connectionTools"
 import { flightModeChip } from "./frame/flightMode"
@@ -207,18 +208,9 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       vehicle: this.#overview?.identity.vehicle,
       network: this.#live.networkConfiguration.getSnapshot().supported,
       calibrating: this.#router.isLocked("calibration"),
-      keeps: this.#keeps,
+      keeps: page => heldBy(this.#live).some(held => held.page === page),
       isLoaded: page => this.#router.has(page),
     }
-  }
-
-  readonly #keeps = (page: PageId): boolean => {
-    const { inspector, canWorkbench } = this.#live
-    const { stats, recordedCount } = inspector.getSnapshot()
-    if (page === "inspector") return stats.length > 0 || recordedCount > 0
-    // The warning that a node was left without firmware.
-    const update = page === "can" && canWorkbench.getSnapshot().bus.firmwareUpdate
-    return !!update && update.status !== "completed"
   }
 
   #show(page: PageId): void {

@@ -7,7 +7,7 @@ import { plannerTools } from "../screens/planner/plan/plannerTools"
 import { scriptFiles } from "../screens/scripting/scriptFiles"
 import { downloadBinaryFile, downloadTextFile } from "../ui/download"
 import { calibrationImages } from "../ui/posePicture"
-import { confirmClosing, hasUnsavedRecording } from "./closing"
+import { confirmClosing, reasonAgainstUpdate } from "./closing"
 import type { ConnectionOperations } from "./connection/operations"
 import { type Controllers, setExpertMode } from "./controllers"
 import { canFiles, logFiles, parameterTableFiles } from "./files"
@@ -106,8 +106,7 @@ const isLinked = ({ overview }: Controllers, connection: ConnectionOperations): 
 
 function reasonAgainstRestart(controllers: Controllers, connection: ConnectionOperations): string {
   if (isLinked(controllers, connection)) return "请先断开飞控连接，再安装软件更新。"
-  if (controllers.firmware.getSnapshot().busy) return "请等待固件操作完成，再安装软件更新。"
-  return hasUnsavedRecording(controllers) ? "请先停止并保存 tlog 记录，再安装软件更新。" : ""
+  return reasonAgainstUpdate(controllers)
 }
 
 function noiseContext(connection: ConnectionOperations): VehicleNoiseContext {

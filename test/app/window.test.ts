@@ -114,7 +114,7 @@ test("asks before it is closed during a flash, and the page goes on meanwhile", 
     const untilTold = new Promise<void>(resolve =>
       addEventListener("flashed", () => resolve(), { once: true }),
     )
-    return corvaneLive?.firmware.run("刷写", () => untilTold)
+    return corvaneLive?.firmware.run("刷写", () => untilTold, true)
   })
   // The closing goes another way, and may overtake the flash.
   await page.waitForFunction(() => corvaneLive?.firmware.getSnapshot().busy)

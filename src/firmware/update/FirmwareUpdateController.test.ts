@@ -177,6 +177,12 @@ test("the user's own file passes for an official build only if it holds the same
 
 test("fetches the form that the mode needs, each once, and only official files for its own vehicles", async () => {
   const { firmware, server, download } = await meetBoard({ usb: true })
+  server.download.mockImplementationOnce(async () => {
+    // Only a write holds the link and the window.
+    expect([firmware.getSnapshot().writing, firmware.held().closing]).toEqual([false, undefined])
+    firmware.detach()
+    return sample("arducopter.apj")
+  })
   for (const mode of ["usb", "dfu", "sd", "dfu"] as const) {
     firmware.configure({ mode })
     await download()

@@ -3,8 +3,9 @@
 // ways to write it begin only when the link has ended.
 import { errorText } from "../../basics/errorText"
 import { sameItems } from "../../basics/records"
-import { type IsCurrent, Turns } from "../../basics/Turns"
+import { Turns } from "../../basics/Turns"
 import type { FirmwareManifestEntry } from "../../contracts/desktop"
+import type { Held } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import {
   type Guard,
@@ -299,15 +300,16 @@ export class FirmwareUpdateController extends VehicleController<
     })
   }
 
+  /** Only another board makes a file worthless. A link may come and go while a long download runs. */
   async parse(name: string, bytes: Uint8Array, entry?: FirmwareManifestEntry): Promise<void> {
-    const isUnchanged = this.#joinLinkAndSelection()
+    const isUnchanged = this.#selections.join()
     const firmware = await readFirmwareFile(this.#host, name, bytes, this.state.target)
     if (!isUnchanged()) throw new Error("连接或型号已变化，请重新载入固件。")
     this.update({ loaded: { ...firmware, ...(entry && { entry }) } })
   }
 
   async #loadBuild(build: FirmwareManifestEntry, address: string): Promise<void> {
-    const isUnchanged = this.#joinLinkAndSelection()
+    const isUnchanged = this.#selections.join()
     this.#unload()
     await this.#useDownload(address, async bytes => {
       if (!isUnchanged()) throw new Error("连接或型号已变化，请重新下载。")
@@ -343,11 +345,6 @@ export class FirmwareUpdateController extends VehicleController<
     this.update({ ...NOTHING_LOADED, artifactRevision: this.state.artifactRevision + 1, ...more })
   }
 
-  #joinLinkAndSelection(): IsCurrent {
-    const turns = [this.joinTurn(), this.#selections.join()]
-    return () => turns.every(isCurrent => isCurrent())
-  }
-
   // ---- Operations
 
   async command(kind: FirmwareCommand, confirmed: boolean): Promise<void> {
@@ -358,16 +355,25 @@ export class FirmwareUpdateController extends VehicleController<
     await this.#operate(flashOperation(this.#context(), consent))
   }
 
-  async run(label: string, step: () => Promise<void>): Promise<void> {
+  held(): Held {
+    const { busy, writing } = this.state
+    return {
+      ...(busy && { restart: "请等待固件操作完成，再安装软件更新。" }),
+      ...(writing && { closing: "固件操作正在进行。现在关闭，设备可能无法启动，需要重新刷写。" }),
+    }
+  }
+
+  /** `writing`: see the state. */
+  async run(label: string, step: () => Promise<void>, writing = false): Promise<void> {
     if (this.state.busy) throw new Error("已有固件操作正在进行。")
-    this.update({ ...NOTHING_SAID, busy: label })
+    this.update({ ...NOTHING_SAID, busy: label, writing })
     try {
       await step()
     } catch (failure) {
       this.update({ error: errorText(failure, String(failure)) })
       throw failure
     } finally {
-      this.update({ busy: "" })
+      this.update({ busy: "", writing: false })
     }
   }
 
@@ -377,7 +383,7 @@ export class FirmwareUpdateController extends VehicleController<
   }
 
   #operate({ label, step }: Operation): Promise<void> {
-    return this.run(label, async () => this.update(await step()))
+    return this.run(label, async () => this.update(await step()), true)
   }
 
   #context(): OperationContext {

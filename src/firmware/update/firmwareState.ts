@@ -78,8 +78,10 @@ export type LoadedHex = LoadedFile & { readonly kind: "hex"; readonly hex: HexIm
 export type LoadedFirmware = LoadedApj | LoadedHex
 
 export type FirmwareState = {
-  /** The label of the one operation that runs. It holds the page and the link in place. */
+  /** The label of the one operation that runs. It holds the page in place. */
   readonly busy: string
+  /** That operation changes a device, and must not be cut off: it holds the link and the window, too. */
+  readonly writing: boolean
   readonly error: string
   readonly notice: string
   readonly progress: { readonly label: string; readonly ratio?: number } | undefined
@@ -132,6 +134,7 @@ export const FIRST_STATE: FirmwareState = {
   ...NOTHING_LOADED,
   ...NOTHING_SAID,
   busy: "",
+  writing: false,
   usb: false,
   current: undefined,
   target: undefined,

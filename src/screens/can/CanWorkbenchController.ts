@@ -3,6 +3,7 @@
 //
 // Whatever makes a review or a question stale ends the turn, a keystroke too: the turn's number is the `revision`.
 import { errorText } from "../../basics/errorText"
+import type { Held } from "../../contracts/pages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { CanBusSnapshot, CanNode } from "../../contracts/services"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
@@ -195,6 +196,17 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
     const { connected } = this.getSnapshot()
     const file = { protocol: "DroneCAN / UAVCAN v0", capturedAt: this.#scheduler.nowUnixMs(), connected }
     return JSON.stringify({ ...file, bus: this.#bus }, null, 2)
+  }
+
+  held(): Held {
+    const { firmwareUpdate: update } = this.#bus
+    return {
+      // The warning that a node was left without firmware.
+      ...(update && update.status !== "completed" && { page: "can" }),
+      ...(mayStillRead(update, this.#scheduler.nowUnixMs()) && {
+        closing: "正在升级 CAN 节点固件。现在关闭，节点会停留在引导程序中。",
+      }),
+    }
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): CanWorkbenchSnapshot {

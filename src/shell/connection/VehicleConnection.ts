@@ -68,7 +68,7 @@ export class VehicleConnection {
     reconnecting = false,
     signal?: AbortSignal,
   ): Promise<void> => {
-    if (this.#controllers.firmware.getSnapshot().busy) throw new Error("请等待固件操作完成。")
+    if (this.#controllers.firmware.getSnapshot().writing) throw new Error("请等待固件操作完成。")
     if (!reconnecting) this.#pendingReconnect?.cancel()
     this.#lastLink = { kind, settings: { ...settings } }
     const revision = ++this.#revision
@@ -102,7 +102,7 @@ export class VehicleConnection {
   }
 
   readonly disconnect = async (keepPendingReconnect = false, force = false): Promise<void> => {
-    if (!force && this.#controllers.firmware.getSnapshot().busy)
+    if (!force && this.#controllers.firmware.getSnapshot().writing)
       throw new Error("固件操作进行中，请等待完成。")
     if (!keepPendingReconnect) this.#pendingReconnect?.cancel()
     this.#revision++

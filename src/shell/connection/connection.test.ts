@@ -113,13 +113,16 @@ test.each([
   expect(connection.runtimeSnapshot()).toBeUndefined()
 })
 
-test("the link stays as it is while firmware is written", async () => {
+test("the link stays as it is while firmware is written, but not while a file is fetched", async () => {
   const { told, connection, controllers } = startHost()
-  vi.spyOn(controllers.firmware, "getSnapshot").mockReturnValue({ busy: true } as never)
-  await expect(connection.connect("tcp", { host: "vehicle", port: "5760" })).rejects.toThrow(
-    "请等待固件操作完成。",
-  )
-  await expect(connection.disconnect()).rejects.toThrow("固件操作进行中，请等待完成。")
+  await controllers.firmware.run("下载固件", () => connection.disconnect())
+  const tryBoth = async () => {
+    await expect(connection.connect("tcp", { host: "vehicle", port: "5760" })).rejects.toThrow(
+      "请等待固件操作完成。",
+    )
+    await expect(connection.disconnect()).rejects.toThrow("固件操作进行中，请等待完成。")
+  }
+  await controllers.firmware.run("刷写", tryBoth, true)
   expect(told).toEqual([])
 })
 
