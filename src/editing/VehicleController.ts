@@ -88,7 +88,7 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     this.#stopFollowing = []
     this.#runtime = undefined
     this.#heard = undefined
-    this.#endTurnFor("detached")
+    this.startOver("detached")
   }
 
   /** For a question that the screen asks anyway, before a write or a restart: see PropellerQuestion. */
@@ -161,7 +161,7 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     return this.#expert
   }
 
-  /** Another number in every turn. By it a screen knows that its question or its typed text is out of date. */
+  /** Another number in every turn. By it a screen knows that its question is out of date. */
   protected get session(): number {
     return this.#session
   }
@@ -175,12 +175,22 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     return this.#turns.join()
   }
 
-  /** Makes every wait so far worthless. The state stays. */
+  /**
+   * Makes every wait so far worthless, and takes open questions back. The state stays, and so does what the user has
+   * typed: the vehicle is the same.
+   */
   protected endTurn(): void {
     this.#turns.begin()
     this.#session++
-    this.#sessionListeners.tell()
     this.#lossListeners.tell()
+  }
+
+  /** This is another vehicle, or none: nothing that was meant for the last one stays. */
+  protected startOver(why: TurnEnd): void {
+    this.endTurn()
+    this.#sessionListeners.tell()
+    this.#state = this.onTurnEnded(why)
+    this.emit()
   }
 
   /** Throws the guard's text unless it passes now. */
@@ -196,17 +206,11 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     if (said) runtime.keepOpenFor?.(said)
   }
 
-  #endTurnFor(why: TurnEnd): void {
-    this.endTurn()
-    this.#state = this.onTurnEnded(why)
-    this.emit()
-  }
-
   #hear(vehicle: RuntimeSnapshot): void {
     const before = this.#heard
     this.#heard = vehicle
     const end = before && endOfTurn(before, vehicle)
-    if (end) this.#endTurnFor(end)
+    if (end) this.startOver(end)
     if (isLinkUp(before) && !isLinkUp(vehicle)) {
       this.#lossListeners.tell()
       this.onLinkDown()

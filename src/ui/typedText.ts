@@ -43,14 +43,25 @@ export function takeFocus(take: () => void): void {
   }
 }
 
+/**
+ * For a field marked `data-counts-again`, such as a measurement: the text that was entered last, and whether it was
+ * typed anew. The browser says nothing when it is the same.
+ */
+let entry: { readonly field: TextField; readonly text: string; isRetyped: boolean } | undefined
+
 export function installTypingGuard(): void {
   addEventListener("change", holdBack, true)
-  addEventListener("blur", event => hasUserLeft() && finish(event.target), true)
+  addEventListener("input", noteTyping, true)
+  addEventListener("blur", event => hasUserLeft() && finish(event.target, entry?.isRetyped === true), true)
   addEventListener(
     "keydown",
-    event => event.key === "Enter" && !event.isComposing && finish(event.target),
+    event => event.key === "Enter" && !event.isComposing && !event.repeat && finish(event.target, true),
     true,
   )
+}
+
+function noteTyping({ target }: Event): void {
+  if (entry?.field === target) entry.isRetyped = true
 }
 
 const hasUserLeft = (): boolean => !isFocusTaken && document.hasFocus()
@@ -59,15 +70,19 @@ function holdBack(event: Event): void {
   const field = event.target
   if (!isTextField(field)) return
   interrupted = undefined
-  if (hasUserLeft()) return
+  if (hasUserLeft()) {
+    entry = "countsAgain" in field.dataset ? { field, text: field.value, isRetyped: false } : undefined
+    return
+  }
   event.stopImmediatePropagation()
   interrupted = { field, text: field.value }
 }
 
 /** For the browser, the text has been said. So it stays silent, unless something else was typed since. */
-function finish(target: EventTarget | null): void {
-  if (!interrupted || interrupted.field !== target) return
-  const { field, text } = interrupted
+function finish(target: EventTarget | null, countsAgain: boolean): void {
+  const isAgain = countsAgain && entry?.field === target && !enteredFields.has(entry.field)
+  const said = interrupted?.field === target ? interrupted : isAgain && entry
+  if (!said) return
   interrupted = undefined
-  if (field.value === text) field.dispatchEvent(new Event("change", { bubbles: true }))
+  if (said.field.value === said.text) said.field.dispatchEvent(new Event("change", { bubbles: true }))
 }

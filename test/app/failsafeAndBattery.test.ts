@@ -43,8 +43,24 @@ test("a no to the range question keeps a protection on, and the watchdog asks fo
   expect(writesHeard(vehicle)).toEqual(["BRD_OPTIONS=4"])
 })
 
-test("a measured voltage becomes the multiplier", async () => {
-  await openPage(app.page, "电池配置")
+test("a measured voltage becomes the multiplier, also when it is the same again, and outlives a silence", async () => {
+  const { page } = app
+  const lastWrite = () => writesHeard(vehicle).at(-1)
+  await openPage(page, "电池配置")
   await calibrateVoltage("12.6")
-  expect(writesHeard(vehicle).at(-1)).toBe("BATT_VOLT_MULT=10.5")
+  expect(lastWrite()).toBe("BATT_VOLT_MULT=10.5")
+  const enterAgain = async () => {
+    if (lastWrite() === "BATT_VOLT_MULT=10.5") await page.keyboard.press("Enter")
+    return lastWrite()
+  }
+  await expect.poll(enterAgain, { timeout: 10_000 }).toBe("BATT_VOLT_MULT=11.025")
+
+  const measured = page.getByLabel("实测电压（V）")
+  await measured.fill("12.")
+  vehicle.silent = true
+  await page.getByText("请先连接飞控。").first().waitFor()
+  vehicle.silent = false
+  await page.getByText("请先连接飞控。").first().waitFor({ state: "hidden" })
+  await page.keyboard.type("6")
+  expect(await measured.inputValue()).toBe("12.6")
 })

@@ -109,6 +109,7 @@ function calibration({ number, fields }: BatteryMonitorView, measured: string): 
   const input = {
     id,
     "data-measured": number,
+    "data-counts-again": true,
     value: measured,
     unit: "V",
     inputmode: "decimal",

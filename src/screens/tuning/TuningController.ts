@@ -160,8 +160,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
     const identity = identityOf(vehicle)
     if (identity !== this.#identity) {
       this.#identity = identity
-      this.endTurn()
-      this.update(this.onTurnEnded(isConnected ? "vehicle-changed" : "link-lost"))
+      this.startOver(isConnected ? "vehicle-changed" : "link-lost")
     }
     if (this.#brokenOff && isConnected) this.#tellBrokenOff(vehicle.hardware.board?.uid, this.#brokenOff)
   }
