@@ -7,6 +7,7 @@ import type { Cancellable } from "../../contracts/Scheduler"
 import { ACCEL_CALIBRATION_STEPS, type AccelCalibrationStep } from "../../parameters/accelerometerPostures"
 import { guidedActionInstructions } from "../../parameters/guidedActions"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
+import { deferred } from "../Waits"
 import type { GuidedActionHost } from "./GuidedActionHost"
 import type { GuidedActionRecords } from "./GuidedActionRecords"
 import { followHold, type PostureHold } from "./postureHold"
@@ -30,6 +31,7 @@ export class AccelerometerDialogue {
   #hold: PostureHold | undefined
   #confirming = false
   #confirmedAtMs = 0
+  #onAsked = () => {}
   #promptTimer: Cancellable | undefined
   #advanceTimer: Cancellable | undefined
 
@@ -52,18 +54,21 @@ export class AccelerometerDialogue {
       instructions: guidedActionInstructions(ACTION),
     })
     this.#host.emit()
+    const asked = deferred<void>()
+    this.#onAsked = asked.resolve
     try {
       const params = [0, 0, 0, 0, 1, 0, 0] as const
-      await this.#host.sendCommand(MAV_CMD.PREFLIGHT_CALIBRATION, params, {
+      const answer = this.#host.sendCommand(MAV_CMD.PREFLIGHT_CALIBRATION, params, {
         waitForAck: true,
         ackTimeoutMs: START_TIMEOUT_MS,
       })
+      // A vehicle that asks for a posture has started, whatever became of its answer.
+      await Promise.race([answer, asked.promise])
     } catch (error) {
       if (run.isCurrent()) this.#fail(error)
       throw error
     }
     if (!run.isCurrent()) return
-    // The first request may have overtaken the answer to the command.
     if (!this.#progress) {
       this.#progress = { stepIndex: 0, waitingForCompletion: false }
       this.#records.run(ACTION, {
@@ -146,7 +151,9 @@ export class AccelerometerDialogue {
   }
 
   #askFor(stepIndex: number): void {
-    if (this.#records.get(ACTION).status === "idle" && !this.#progress) return
+    // The vehicle may ask again long after this has ended. Nobody would answer it before a new start.
+    if (!this.#records.isActive(ACTION)) return
+    this.#onAsked()
     const isRepeated = this.#progress?.stepIndex === stepIndex
     if (isRepeated && this.#waitsForUser()) {
       // Some other line of the vehicle may have changed what the user reads.

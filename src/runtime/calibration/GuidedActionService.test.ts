@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from "vitest"
 import { FakeScheduler, settle } from "../../../test/support/FakeScheduler"
 import { COPTER } from "../../../test/support/ParameterBench"
 import type { MavlinkMessage, MessageOf } from "../../contracts/messages"
+import { CommandUnanswered } from "../commands/CommandRefusal"
 import { GuidedActionService } from "./GuidedActionService"
 
 const SUCCESS = 16777215
@@ -252,6 +253,15 @@ describe("compass", () => {
     await start(COMPASS)
     await unheardCancel(new Error("No answer."))
     expect(cancels()).toBe(4)
+  })
+
+  test("has begun when progress comes and only the answer was lost", async () => {
+    const running = service.runCalibrationAction(COMPASS)
+    progress(10)
+    await answer(new CommandUnanswered("No answer."))
+    await running
+    report(0, 1, 4)
+    expect(state(COMPASS)).toBe("succeeded: Compass calibration complete (compass).")
   })
 
   test("explains a compass that is switched on but was never found", async () => {

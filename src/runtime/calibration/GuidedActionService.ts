@@ -12,6 +12,7 @@ import type { CommandOptions, CommandParams } from "../../contracts/services"
 import { GUIDED_ACTION_IDS, guidedActionInstructions } from "../../parameters/guidedActions"
 import { appendRecentStatusText } from "../../parameters/statusTexts"
 import { MAV_CMD } from "../../protocol/enumerations"
+import { CommandUnanswered } from "../commands/CommandRefusal"
 import { AccelerometerDialogue } from "./AccelerometerDialogue"
 import { CompassDialogue } from "./CompassDialogue"
 import { classifyCalibrationStatusText, LEVEL_DONE } from "./classifyCalibrationStatusText"
@@ -211,6 +212,10 @@ export class GuidedActionService implements GuidedActionRegistry {
       command: MAV_CMD.DO_START_MAG_CAL,
       params: ALL_COMPASSES,
       options: { waitForAck: true, ackTimeoutMs: 3000 },
+    }).catch((failure: unknown) => {
+      // It may be at work all the same, and then it can't be armed.
+      if (failure instanceof CommandUnanswered) this.#compass.cancelOnVehicle()
+      throw failure
     })
     if (accepted) this.#compass.awaitGuidance()
   }
@@ -232,12 +237,13 @@ export class GuidedActionService implements GuidedActionRegistry {
     try {
       await this.#host.sendCommand(request.command, request.params, request.options)
     } catch (error) {
-      // The vehicle's own words tell of a success as well, and then only its answer was lost.
-      if (run.isCurrent() && this.#records.get(actionId).status === "succeeded") return false
-      if (run.isCurrent()) {
-        this.#records.fail(actionId, error)
-        this.#host.emit()
-      }
+      if (!run.isCurrent()) throw error
+      // The vehicle's own words tell of its work and its success as well, and then only its answer was lost.
+      const { status } = this.#records.get(actionId)
+      if (status === "succeeded") return false
+      if (status === "running" && error instanceof CommandUnanswered) return true
+      this.#records.fail(actionId, error)
+      this.#host.emit()
       throw error
     }
     if (!run.isCurrent()) return false

@@ -20,7 +20,7 @@ import type { Wait } from "../Waits"
 import { describeRefusal, describeTimeout, type LoggedAck, REASON_WAIT_MS, withLoggedAck } from "./AckLog"
 import { type AckWaitOptions, AckWaits, type CommandAck } from "./AckWaits"
 import { Askers } from "./Askers"
-import { CommandRefusal, withReason } from "./CommandRefusal"
+import { CommandRefusal, CommandUnanswered, withReason } from "./CommandRefusal"
 import { commandResultName } from "./commandNames"
 
 const ACK_TIMEOUT_MS = 3000
@@ -51,7 +51,7 @@ export class CommandSender implements VehicleCommands {
     this.#waits = new AckWaits(host.scheduler, {
       refused: (command, result) => this.#refusal(command, result),
       timedOut: (command, timeoutMs) =>
-        new Error(describeTimeout(command, timeoutMs, this.#log, host.notices(), now())),
+        new CommandUnanswered(describeTimeout(command, timeoutMs, this.#log, host.notices(), now())),
     })
   }
 

@@ -69,6 +69,21 @@ describe("six postures", () => {
     expect(now()).toMatchObject({ rebootRequired: false, active: false, action: { status: "failed" } })
   })
 
+  test("a new start confirms no posture for which a given-up calibration still asks", async () => {
+    const { clock, vehicle, calibration, run, now } = await openTool("accelerometer")
+    teachPostures(vehicle)
+    vehicle.whenSaying("COMMAND_ACK", { lose: true, times: 1, where: ({ command }) => command === 241 })
+    expect(await run(calibration.start("accelerometer"), 3000)).toBe("")
+    const findVehicle = vehicle.whenSaying("COMMAND_LONG", { lose: true })
+    await clock.passAsync(95_000)
+    findVehicle()
+    await clock.passAsync(1500)
+    expect(now().action).toMatchObject({ status: "failed" })
+    await run(calibration.start("accelerometer"), 3000)
+    expect(now()).toMatchObject({ active: true, action: { step: 0, canNext: true } })
+    expect(vehicle.heard("COMMAND_ACK")).toEqual([])
+  })
+
   test("offers no reboot after a pulled cable", async () => {
     const { clock, vehicle, calibration, run, now } = await openTool("accelerometer")
     teachPostures(vehicle)

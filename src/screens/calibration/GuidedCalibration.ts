@@ -103,7 +103,8 @@ export class GuidedCalibration {
       // The request of the connection may have got lost, and without these a calibration is called a failure.
       if (tool === "compass") host.requestStreams(["MAG_CAL_PROGRESS", "MAG_CAL_REPORT"], COMPASS_STREAM_US)
       this.#ownTool = tool
-      await runtime.runGuidedAction(`calibrate-${tool}`)
+      // One that another ground station began is taken over: to run it again would confirm its present posture.
+      if (tool !== "accelerometer" || !this.running()) await runtime.runGuidedAction(`calibrate-${tool}`)
       if (this.running()) host.update({ note: REQUESTED })
     })
   }
