@@ -7,11 +7,11 @@ import type { OverviewSnapshot, PageController } from "../../contracts/pages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { inferCells, isCellCount, type KnownCells } from "./batteryCells"
+import { guessCells, isCellCount, type KnownCells } from "./batteryCells"
 import { isConnected, overviewSnapshot } from "./overviewSnapshot"
 import { DEFAULT_OVERVIEW_FIELDS, MAX_SELECTED_FIELDS, OVERVIEW_QUICK_FIELDS } from "./quickFields"
 import { ReceivedMessages } from "./ReceivedMessages"
-import { numberOf, readingsAt } from "./readings"
+import { readingsAt } from "./readings"
 import { readVehicle } from "./vehicleReadings"
 
 export type OverviewRuntime = Pick<ArduPilotRuntime, "subscribe" | "onMessage">
@@ -121,11 +121,9 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
     const runtime = this.#followed?.snapshot
     const read = readingsAt(nowMs, isConnected(runtime))
     const readings = readVehicle(runtime?.liveVerification, this.#received, read)
-    const totalV = numberOf(readings.voltage)
-    // Guessed once, before the flight: a battery that runs low must not lose a cell.
+    // Guessed before the first flight alone: a battery that runs low must not lose a cell.
     if (runtime?.vehicle?.armed) this.#mayGuessCells = false
-    if (totalV !== undefined && this.#mayGuessCells)
-      this.#cells = { inferred: inferCells(totalV), ...this.#cells }
+    if (this.#mayGuessCells) this.#cells = guessCells(this.#cells, readings.voltage)
     return overviewSnapshot({
       nowMs,
       runtime,

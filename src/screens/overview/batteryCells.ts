@@ -1,6 +1,8 @@
 // How many cells the battery has in series. The vehicle's own setting counts first, then what the user says, then
-// a guess from the first voltage.
+// a guess from the voltage before the flight.
 import { clamp, isFiniteNumber } from "../../basics/numbers"
+import type { OverviewReading } from "../../contracts/pages"
+import { numberOf } from "./readings"
 
 /** No cell is charged beyond this. */
 const FULL_CELL_V = 4.25
@@ -10,7 +12,18 @@ const NO_CELLS = -1
 
 export type KnownCells = { readonly manual?: number; readonly inferred?: number }
 
-export function inferCells(totalV: number): number {
+/**
+ * The highest voltage counts: the first may fall into the plugging in. Without a battery, which reads "missing", the
+ * next one is guessed anew, as the vehicle may go on living from its USB cable.
+ */
+export function guessCells(cells: KnownCells, voltage: OverviewReading): KnownCells {
+  const totalV = numberOf(voltage)
+  if (totalV !== undefined) return { ...cells, inferred: Math.max(inferCells(totalV), cells.inferred ?? 0) }
+  const { inferred: _, ...others } = cells
+  return voltage.state === "missing" ? others : cells
+}
+
+function inferCells(totalV: number): number {
   return clamp(Math.ceil(totalV / FULL_CELL_V), 1, MAX_CELLS)
 }
 
