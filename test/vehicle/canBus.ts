@@ -5,7 +5,7 @@
 //   gps.requests                             // what it was asked, oldest first: "read 3", "write GPS_MIN_ELEV", "save"
 //   gps.silent = true
 //   gps.losesAnswer = request => request === "save"
-//   gps.bootloader.flashed                   // the image, once all of it has arrived
+//   gps.bootloader.flashed                   // the image, once all of it has arrived and was found to be whole
 //
 // The vehicle has no second bus, and ends a forwarding that is not asked for again.
 import { joinBytes } from "../../src/basics/bytes"
@@ -126,7 +126,7 @@ export class StrictNode {
   }
 
   get #status() {
-    const mode = this.bootloader.isReading ? 3 : 0
+    const { mode } = this.bootloader
     const uptimeSec = Math.floor(this.#vehicle.upMs / 1000)
     return { uptimeSec, health: 0, mode, subMode: 0, vendorSpecificStatusCode: 0 }
   }
@@ -138,9 +138,10 @@ export class StrictNode {
   }
 
   #answer(typeId: number, payload: Uint8Array): [request: string, answer?: Uint8Array | undefined] {
-    if (typeId === SERVICE.PARAM_GETSET) return this.#getSet(payload)
+    const isRunning = this.bootloader.mode === 0
+    if (typeId === SERVICE.PARAM_GETSET) return isRunning ? this.#getSet(payload) : ["unheard"]
     if (typeId === SERVICE.EXECUTE_OPCODE)
-      return ["save", payloads.encodeExecuteOpcodeResponse(0, !this.refusesSave)]
+      return isRunning ? ["save", payloads.encodeExecuteOpcodeResponse(0, !this.refusesSave)] : ["unheard"]
     if (typeId === SERVICE.RESTART_NODE) return ["restart", payloads.encodeRestartNodeResponse(true)]
     if (typeId === SERVICE.BEGIN_FIRMWARE_UPDATE)
       return ["update", payloads.encodeBeginFirmwareUpdateResponse(this.bootloader.begin())]
@@ -198,16 +199,23 @@ const describe = (name: string, value: DroneCanValue): Uint8Array =>
 
 type Read = { readonly offset: number; transferId: number; sentMs: number; piece?: Uint8Array }
 
-/** Keeps four reads open, also beyond the end of the image, and repeats those that go unanswered. */
+/**
+ * Keeps four reads open, also beyond the end of the image, and repeats those that go unanswered for as long as it
+ * takes. A new invitation changes nothing about that. The old firmware is gone from the first piece on, and the new
+ * one runs only if it is whole.
+ */
 class Bootloader {
   flashed: Uint8Array | undefined
   isReading = false
+  /** The code with which it refuses an invitation, as those of other makers do. */
+  refusal = 0
   /** From the invitation to the first read. */
   startsAfterMs = 20
   repeatsAfterMs = 500
   losesPiece: (offset: number) => boolean = () => false
   readonly #vehicle: ScriptedVehicle
   readonly #ask: (offset: number, transferId: number) => void
+  #hasFirmware = true
   #pieces: Uint8Array[] = []
   #reads: Read[] = []
   #transferId = 0
@@ -218,9 +226,15 @@ class Bootloader {
     vehicle.every(() => this.#repeatOverdue(), 20)
   }
 
+  /** 0 while firmware runs, 2 while there is none, 3 during an update. */
+  get mode(): number {
+    if (this.isReading) return 3
+    return this.#hasFirmware ? 0 : 2
+  }
+
   /** The code of its answer. */
   begin(): number {
-    if (this.isReading) return 2
+    if (this.isReading || this.refusal) return this.refusal
     this.isReading = true
     this.#pieces = []
     this.#vehicle.later(() => this.#openReads(), this.startsAfterMs)
@@ -234,12 +248,18 @@ class Bootloader {
     for (let next = this.#reads[0]?.piece; next; next = this.#reads[0]?.piece) {
       this.#reads.shift()
       this.#pieces.push(next)
-      if (next.length === PIECE_BYTES) continue
-      this.flashed = joinBytes(this.#pieces)
-      this.isReading = false
-      this.#reads = []
+      this.#hasFirmware = false
+      if (next.length < PIECE_BYTES) this.#finish()
     }
     this.#openReads()
+  }
+
+  #finish(): void {
+    const image = joinBytes(this.#pieces)
+    this.isReading = false
+    this.#reads = []
+    this.#hasFirmware = transfers.crc16CcittFalse(image) === 0
+    if (this.#hasFirmware) this.flashed = image
   }
 
   #repeatOverdue(): void {
@@ -267,6 +287,12 @@ class Bootloader {
   }
 }
 
-/** No two of its pieces are alike. */
-export const nodeImage = (size: number): Uint8Array =>
-  Uint8Array.from({ length: size }, (_, at) => at * 7 + (at >> 8) * (at & 1 ? 1 : 0) + (at >> 16))
+/** No two of its pieces are alike, and its last two bytes tell whether it is whole. */
+export function nodeImage(size: number): Uint8Array {
+  const content = Uint8Array.from(
+    { length: size - 2 },
+    (_, at) => at * 7 + (at >> 8) * (at & 1 ? 1 : 0) + (at >> 16),
+  )
+  const check = transfers.crc16CcittFalse(content)
+  return joinBytes([content, [check >> 8, check & 0xff]])
+}

@@ -1,5 +1,9 @@
 // One update of one node. We only invite the node; then it asks for the image piece by piece, and we answer.
-// Its bootloader keeps several reads open, repeats some, and may go on in the middle: no order is demanded.
+// Its bootloader keeps several reads open and repeats some: no order is demanded.
+//
+// A bootloader whose update was given up here still waits for that image, says yes to the next invitation, and goes
+// on in the middle. It would put the two images together. So an update begins with the first piece, and a bootloader
+// that is already beyond it gets no data: that ends its old transfer, and the next invitation begins a new one.
 import type { BeginFirmwareUpdateResponse } from "../../contracts/droneCan"
 import type { CanFirmwareUpdate } from "../../contracts/services"
 import {
@@ -14,6 +18,8 @@ import type { BusContext } from "./BusContext"
 
 /** A shorter piece marks the end of the image. */
 const CAN_FILE_READ_CHUNK = 256
+/** With four reads open, nobody asks for this piece before it has the first. */
+const BEYOND_FIRST_READS = 4 * CAN_FILE_READ_CHUNK
 const CAN_BEGIN_RETRY_MS = 1500
 const CAN_BEGIN_MAX_ATTEMPTS = 5
 const CAN_FIRMWARE_START_TIMEOUT_MS = 12_000
@@ -76,14 +82,17 @@ export class NodeFirmwareUpdate {
     const { nodeId, status } = this.#state
     const request = decodeFileReadRequest(payload)
     if (status === "error" || !request) return
-    const start = Math.min(request.offset, this.#image.length)
+    const isOldTransfer = status === "starting" && request.offset >= BEYOND_FIRST_READS
+    const start = isOldTransfer ? this.#image.length : Math.min(request.offset, this.#image.length)
     const chunk = this.#image.subarray(start, start + CAN_FILE_READ_CHUNK)
     const answer = { serviceTypeId: DRONECAN_SERVICE.FILE_READ, payload: encodeFileReadResponse(0, chunk) }
     void channel.sendServiceCall(nodeId, answer, { isRequest: false, transferId })
     const nowMs = scheduler.nowUnixMs()
     nodes.change(nodeId, { lastSeenAtMs: nowMs })
     this.#state = { ...this.#state, lastReadAtMs: nowMs }
-    if (status !== "completed") this.#countServed(start, chunk.length)
+    // The question for the first piece may be lost, and comes again.
+    const isTooEarly = status === "starting" && start > 0 && chunk.length > 0
+    if (status !== "completed" && !isOldTransfer && !isTooEarly) this.#countServed(start, chunk.length)
   }
 
   /** Invites the node again while it doesn't read, and gives up on one that stays silent. */

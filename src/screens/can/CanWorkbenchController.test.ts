@@ -276,6 +276,23 @@ test("a node that waits in its bootloader has no part in the update of another",
   expect(shown().bus.firmwareUpdate).toMatchObject({ status: "starting", bytesServed: 0 })
 })
 
+test.each([512, 5120])(
+  "firmware that follows one cancelled at %i bytes is read from its first",
+  async stuckAt => {
+    const { gps, workbench, update, pass, shown } = await readBus()
+    const right = nodeImage(20_000)
+    gps.bootloader.losesPiece = offset => offset >= stuckAt
+    await update(nodeImage(300_000).reverse())
+    await pass(300)
+    workbench.cancelFirmware()
+    gps.bootloader.losesPiece = () => false
+    await update(right)
+    await pass(8000)
+    expect(shown().bus.firmwareUpdate).toMatchObject({ status: "completed", bytesServed: 20_000 })
+    expect(gps.bootloader.flashed).toEqual(right)
+  },
+)
+
 test("a piece that is asked for again long after the last one is still served", async () => {
   const { gps, workbench, update, pass, shown } = await readBus()
   let losses = 2
@@ -294,7 +311,7 @@ test("a piece that is asked for again long after the last one is still served", 
 
 test.each<[string, number, (bench: Bench) => unknown, RegExp]>([
   ["never reads", 0, ({ gps }) => (gps.silent = true), /^Node 125 did not start reading/],
-  ["is busy with another", 0, ({ gps }) => (gps.bootloader.isReading = true), /\(IN_PROGRESS\)\.$/],
+  ["is busy with another", 0, ({ gps }) => (gps.bootloader.refusal = 2), /\(IN_PROGRESS\)\.$/],
   ["falls silent", 100, ({ gps }) => (gps.silent = true), /stalled \(no read for 15s\)/],
   ["is cancelled", 100, ({ workbench }) => workbench.cancelFirmware(), /^Update cancelled/],
   ["loses its link", 100, ({ vehicle }) => vehicle.hangUp(), /^固件传输已中断/],
