@@ -23,6 +23,7 @@ import type { EndpointWords } from "./link/EndpointDialog"
 import { renderNavigation } from "./navigation/markup"
 import { PageRouter } from "./navigation/PageRouter"
 import {
+  type NavigationEntry,
   offeredEntries,
   type PageId,
   pageAfterLinkChange,
@@ -90,6 +91,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#live.firmware.subscribe(() => this.#drawFrame())
     this.#live.turningMotors.subscribe(() => this.#drawFrame())
     this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
+    this.#live.tlogRecording.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
     watchWorkbook(() => this.#drawFrame())
@@ -201,6 +203,13 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
 
   // ---- What is shown
 
+  /** A page that the link has left open stays listed while it is shown, also once all is saved. */
+  #offeredEntries(): readonly NavigationEntry[] {
+    const situation = this.#situation()
+    const keeps = (page: PageId) => page === this.#router.page || situation.keeps(page)
+    return offeredEntries({ ...situation, keeps })
+  }
+
   #situation(): Situation {
     return {
       linkUp: this.#snapshot.linkUp,
@@ -240,10 +249,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     const { linkUp, expert } = this.#snapshot
     this.#drawStrip()
     corvanePatchHTML(tools, connectionTools({ ...this.bar.facts(), expert }))
-    corvanePatchHTML(
-      navigation,
-      renderNavigation(offeredEntries(this.#situation()), this.#router.page, linkUp),
-    )
+    corvanePatchHTML(navigation, renderNavigation(this.#offeredEntries(), this.#router.page, linkUp))
     const workbook = workbookState()
     const line =
       this.#words?.notice() ??
@@ -251,6 +257,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         armingBlocked: this.#live.receiver.armingBlock.isLeft && this.#router.page !== "receiver",
         // The motor screen has its own line for it, below a stop button that nothing may move.
         motorsMayTurn: this.#live.turningMotors.isStopOverdue && this.#router.page !== "outputs",
+        recordingUnsaved: this.#router.page !== "logs" && this.#live.tlogRecording.held().page !== undefined,
         link: link.state,
         massStorage: link.massStorage,
         failure: link.failure,

@@ -8,6 +8,8 @@ export type NoticeFacts = {
   readonly armingBlocked: boolean
   /** Motors were told to stop, and the vehicle doesn't answer. */
   readonly motorsMayTurn: boolean
+  /** A recording of the link could not be saved, and waits for the user. */
+  readonly recordingUnsaved: boolean
   readonly link: LinkState
   /** The vehicle shows its storage as a disk: its own words. */
   readonly massStorage: string
@@ -62,6 +64,14 @@ const ROWS: readonly Row[] = [
       tone: "warning",
       title: "飞控仍暂停解锁",
       text: "重启飞控后恢复；连接时也可在“接收机”页恢复。",
+    }),
+  ],
+  [
+    facts => facts.recordingUnsaved,
+    () => ({
+      tone: "warning",
+      title: "tlog 记录未保存",
+      text: "数据已保留。请打开“日志记录”页重试保存。",
     }),
   ],
   [
