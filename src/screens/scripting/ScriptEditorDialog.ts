@@ -66,17 +66,17 @@ export class ScriptEditorDialog {
 
   /** The screen behind is gone, and with it the vehicle. What was changed stays, to be saved. */
   leave(): void {
-    if (this.#isChanged()) this.#say("#script-status", "连接已变化。请保存到本地，或下载。")
+    if (this.isChanged()) this.#say("#script-status", "连接已变化。请保存到本地，或下载。")
     else this.#modal.close()
   }
 
   async #closeUnlessChanged(): Promise<void> {
     const question = "脚本有未保存的修改。关闭后无法找回。"
     const words = { title: "放弃修改", confirmLabel: "放弃修改", cancelLabel: "继续编辑" }
-    if (!this.#isChanged() || (await dialogs.confirm(question, words))) this.#modal.close()
+    if (!this.isChanged() || (await dialogs.confirm(question, words))) this.#modal.close()
   }
 
-  #isChanged(): boolean {
+  isChanged(): boolean {
     const { name, title, description, text } = this.#workingCopy()
     const kept = this.#kept
     return (

@@ -4,6 +4,7 @@ import { errorText } from "../../basics/errorText"
 import { hasLuaEnding } from "../../basics/luaSource"
 import { Turns } from "../../basics/Turns"
 import type { RemoteEntry } from "../../contracts/files"
+import type { Held } from "../../contracts/pages"
 import type { TableReference, WorkbookReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import {
@@ -90,6 +91,8 @@ const OVERTAKEN = "连接或脚本目录已变化，请重新操作。"
 export class ScriptingController extends VehicleController<State, ScriptingSnapshot, ScriptingRuntime> {
   readonly #library: ScriptLibrary
   readonly #listings = new Turns()
+  /** Whether the editor holds changes that were neither saved nor sent. Its dialog answers. */
+  isEditing = () => false
   #active = false
   /** The directory is read by itself once in each turn. */
   #listedSession: number | undefined
@@ -97,6 +100,15 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
   constructor(host: ScriptingHost) {
     super(AT_REST)
     this.#library = new ScriptLibrary(host, SAMPLE_SCRIPTS, () => this.emit())
+  }
+
+  held(): Held {
+    return this.isEditing()
+      ? {
+          closing: "脚本有未保存的修改。现在关闭，修改会丢失。",
+          restart: "请先保存正在编辑的脚本，再安装软件更新。",
+        }
+      : {}
   }
 
   saveCopy(draft: ScriptDraft): Promise<ScriptLibraryEntry> {

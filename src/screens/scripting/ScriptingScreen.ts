@@ -31,6 +31,7 @@ class ScriptingPage {
   constructor(scripts: ScriptingController, files: ScriptFiles) {
     this.#scripts = scripts
     this.#files = files
+    scripts.isEditing = () => this.#editor?.isChanged() ?? false
     this.screen = createScreen({
       follow: [scripts],
       draw: () => scriptingPage(scripts.getSnapshot(), this.#choices, this.screen.failure()),
@@ -194,14 +195,17 @@ class ScriptingPage {
 
   /** A script that arrives while another one is edited waits until that one is closed. */
   async #edit(script: ScriptDraft, isBackup = false): Promise<void> {
-    await this.#editor?.closed
+    while (this.#editor) await this.#editor.closed
     if (this.screen.left().aborted) return
-    this.#editor = new ScriptEditorDialog(script, isBackup, {
+    const editor = new ScriptEditorDialog(script, isBackup, {
       saveCopy: draft => this.#scripts.saveCopy(draft),
       download: this.#files.save,
       upload: (name, text) => this.#upload(name, text),
       cannotUpload: () =>
         this.screen.left().aborted || cannotWrite(this.#scripts.getSnapshot(), this.#choices),
     })
+    this.#editor = editor
+    await editor.closed
+    this.#editor = undefined
   }
 }
