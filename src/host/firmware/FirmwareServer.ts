@@ -1,6 +1,5 @@
 // The host's way to the firmware server. What comes from there ends up flying, so nothing else is asked, however a
 // request is redirected, and the certificate is always checked.
-import { errorText } from "../../basics/errorText"
 import type { FirmwareListing } from "../../contracts/desktop"
 import {
   keptForAnHour,
@@ -12,7 +11,7 @@ import {
   selectDronecanEntries,
 } from "../../firmware/builds/manifest"
 import { MAX_FIRMWARE_FILE_BYTES, MAX_MANIFEST_DOWNLOAD_BYTES } from "../../firmware/images/limits"
-import { discardDownload, readDownload } from "../web/download"
+import { discardDownload, explainDownloadFailure, readDownload } from "../web/download"
 import { entriesOf, type ManifestByBoard } from "./manifestByBoard"
 
 const REDIRECTS = [301, 302, 303, 307, 308]
@@ -69,13 +68,10 @@ export class FirmwareServer {
       if (!response.ok) throw new Error(`Firmware ${what} failed (HTTP ${response.status}).`)
       throw new Error(`Firmware download is too large (${announced} bytes; cap ${maxBytes}).`)
     } catch (cause) {
-      if (signal.aborted) throw new Error("固件服务器响应超时，请检查网络后重试。", { cause })
-      // By itself the network says no more than "fetch failed" or "terminated".
-      if (!(cause instanceof TypeError)) throw cause
-      throw new Error(
-        `无法从固件服务器完成下载，请检查网络后重试。（${errorText(cause.cause, cause.message)}）`,
-        { cause },
-      )
+      throw explainDownloadFailure(cause, signal, {
+        late: "固件服务器响应超时，请检查网络后重试。",
+        broken: "无法从固件服务器完成下载，请检查网络后重试。",
+      })
     }
   }
 
