@@ -5,6 +5,10 @@ export function isRecord(value: unknown): value is Readonly<Record<string, unkno
   return typeof value === "object" && value !== null && !Array.isArray(value)
 }
 
+/** For names from outside: "constructor" is a key of every record, and no entry of any. */
+export const entryOf = <T>(record: Readonly<Record<string, T>>, name: string): T | undefined =>
+  Object.hasOwn(record, name) ? record[name] : undefined
+
 /** Whether both hold the very same things, so that whatever was made of the one serves for the other. */
 export const sameItems = (one: readonly unknown[] | undefined, other: readonly unknown[]): boolean =>
   one?.length === other.length && other.every((item, index) => item === one[index])

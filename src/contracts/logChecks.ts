@@ -66,6 +66,8 @@ export type WorkbookCheckDefinition = {
   readonly options: readonly number[]
   /** The options are bit numbers. */
   readonly bitmask: boolean
+  /** The options are all values that there are. When false, they are examples, or bits. */
+  readonly exhaustive: boolean
   readonly unit: string
 }
 

@@ -27,11 +27,14 @@ export type WorkbookReference = {
   readonly unit: string
   /** As written, for example "0 to 3"; empty when none is documented. */
   readonly range: string
+  /** The limits of the range, or of the newer release's where this one only gives examples. */
   readonly minimum?: number
   readonly maximum?: number
   readonly step?: number
   /** The listed values, or for a bitmask the bits, each with its bit number. */
   readonly options: readonly ParameterOption[]
+  /** The listed values are all there are. When false, they are examples, or bits. */
+  readonly exhaustive: boolean
   readonly bitmask: boolean
   readonly calibration: boolean
   readonly readOnly: boolean

@@ -4,7 +4,7 @@
 import { withoutUndefined } from "../basics/records"
 import type { ParameterDefinition } from "../contracts/profiles"
 import type { RangeConfirmationRequest, TableReference, WorkbookReference } from "../contracts/reference"
-import { isOutside, lookupWorkbookReference } from "./workbook"
+import { isOutside, lookupWorkbookReference, rangeText } from "./workbook"
 
 const MUCH_LARGER = 1.5
 const MUCH_SMALLER = 0.5
@@ -19,12 +19,12 @@ export function assessRangeConfirmation(
 ): RangeConfirmationRequest | undefined {
   if (!Number.isFinite(value)) return undefined
   const documented = lookupWorkbookReference(id, reference)
-  const { available, bitmask, options } = documented
+  const { available, bitmask, options, exhaustive } = documented
   const { minimum, maximum } = available ? documented : (definition ?? {})
   const isListed = available && !bitmask && options.some(option => option.value === value)
   const outOfRange = !isListed && isOutside(value, minimum, maximum)
-  const isChoice = bitmask || options.length > 0 || definition?.options !== undefined
-  const changeRatio = isChoice ? undefined : computeChangeRatio(currentValue, value)
+  const isChoice = available ? bitmask || exhaustive : definition?.options !== undefined
+  const changeRatio = isChoice || isListed ? undefined : computeChangeRatio(currentValue, value)
   if (!outOfRange && changeRatio === undefined) return undefined
   return withoutUndefined({
     id,
@@ -62,7 +62,7 @@ type Facts = Pick<
 
 function workbookFacts(documented: WorkbookReference, { vehicle, version }: TableReference): Facts {
   return {
-    range: documented.range,
+    range: rangeText(documented),
     title: documented.translation.title,
     originalTitle: documented.title,
     description: documented.translation.description,

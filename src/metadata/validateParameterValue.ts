@@ -11,7 +11,7 @@ import { validateOsdValue } from "./features/osd"
 import { validateSerialValue } from "./features/serialPorts"
 import { validateVtxValue } from "./features/vtx"
 import { resolveParameterDefinition } from "./sensorDefinitions"
-import { hasOpenList, judgeWorkbookValue, lookupWorkbookReference } from "./workbook"
+import { isOutside, judgeWorkbookValue, listsExamples, lookupWorkbookReference } from "./workbook"
 
 export { resolveParameterDefinition } from "./sensorDefinitions"
 
@@ -78,14 +78,14 @@ function definitionProblem(
   { id, minimum, maximum, unit, bitmask, options }: ParameterDefinition,
   allowOutOfRange = false,
 ): string | undefined {
-  const withUnit = (bound: number) => (unit ? `${bound} ${unit}` : `${bound}`)
-  if (!allowOutOfRange && minimum !== undefined && value < minimum) return `不得小于 ${withUnit(minimum)}。`
-  if (!allowOutOfRange && maximum !== undefined && value > maximum) return `不得大于 ${withUnit(maximum)}。`
+  const withUnit = (bound: number | undefined) => (unit ? `${bound} ${unit}` : `${bound}`)
+  if (!allowOutOfRange && isOutside(value, minimum)) return `不得小于 ${withUnit(minimum)}。`
+  if (!allowOutOfRange && isOutside(value, undefined, maximum)) return `不得大于 ${withUnit(maximum)}。`
   if (bitmask) {
     if (!Number.isSafeInteger(value) || value < 0) return "位掩码须为非负整数。"
     const isUndefinedBitSet = options && (BigInt(value) & ~documentedMask(options)) !== 0n
     return isUndefinedBitSet ? "包含未定义的选项位。" : undefined
   }
-  if (!options || hasOpenList(id) || options.some(option => option.value === value)) return undefined
+  if (!options || listsExamples(id) || options.some(option => option.value === value)) return undefined
   return `可选值为 ${options.map(option => option.value).join("、")}。`
 }

@@ -106,11 +106,12 @@ describe("with the workbook", () => {
   })
 
   test.each([
-    ["fractions", "MOT_SPIN_ARM", 0.12],
-    ["the pins of some boards", "BATT2_VOLT_PIN", 18],
-    ["the usual baud rates", "SERIAL2_BAUD", 420],
-  ])("takes %s for examples, not for the only choices", (_name, id, value) => {
-    expect(validateWorkbookValue(id, value, context("Copter 4.6"))).toBeUndefined()
+    ["MOT_SPIN_ARM", 0.12, undefined],
+    ["MOT_SPIN_ARM", 12, "数值超出工作簿范围 0 to 0.2。"],
+    ["BATT2_VOLT_PIN", 18, undefined],
+    ["SERIAL2_BAUD", 420, undefined],
+  ])("takes the listed values for examples: %s = %d gives %s", (id, value, reason) => {
+    expect(validateWorkbookValue(id, value, context("Copter 4.6"))).toBe(reason && `${id}：${reason}`)
   })
 
   test("makes a definition without empty fields", () => {

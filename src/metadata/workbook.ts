@@ -15,7 +15,7 @@ export {
 const NO_TRANSLATION = { title: "", description: "", notes: "", unit: "", options: "", bitmask: "" }
 
 /** Lists of pins name those of some boards, lists of baud rates the usual ones. Other values are as good. */
-export const hasOpenList = (id: string): boolean => /_(?:PIN\d*|BAUD|BD)$/.test(id)
+export const listsExamples = (id: string): boolean => /_(?:PIN\d*|BAUD|BD)$/.test(id)
 
 /** The drivers of a battery monitor that document a parameter each for itself, by the monitor's type. */
 export function batteryMonitorDriver(monitor: number | undefined): string | undefined {
@@ -45,6 +45,7 @@ export function unavailableWorkbookReference(id: string): WorkbookReference {
     unit: "",
     range: "",
     options: [],
+    exhaustive: false,
     bitmask: false,
     calibration: false,
     readOnly: false,
@@ -70,24 +71,18 @@ export function judgeWorkbookValue(
   value: number,
   allowOutOfRange: boolean,
 ): string | undefined {
-  const { id, minimum, maximum, bitmask, options, range } = documented
+  const { id, minimum, maximum, bitmask, options, exhaustive } = documented
   const refuse = (reason: string) => `${id}：${reason}`
   if (!Number.isFinite(value)) return refuse("请输入有效数值。")
   if (documented.readOnly || documented.volatile) return refuse("该参数由固件管理，不能修改。")
   const isListed = !bitmask && options.some(option => option.value === value)
   if (!allowOutOfRange && !isListed && isOutside(value, minimum, maximum)) {
-    return refuse(`数值超出工作簿范围 ${range}。`)
+    return refuse(`数值超出工作簿范围 ${rangeText(documented)}。`)
   }
   // A set of checks to skip, in which -1 is the documented way to skip all.
   if (id === "ARMING_SKIPCHK" && value === -1) return undefined
   if (bitmask) return Number.isSafeInteger(value) && value >= 0 ? undefined : refuse("位掩码须为非负整数。")
-  // Beside a range, the listed values only name some of its settings. So do fractions: "0.1 = Default".
-  const isEnumeration =
-    options.length > 0 &&
-    range === "" &&
-    !hasOpenList(id) &&
-    options.every(({ value }) => Number.isInteger(value))
-  return isEnumeration && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
+  return exhaustive && !isListed ? refuse("请选择工作簿列出的枚举值。") : undefined
 }
 
 /** The Chinese of a parameter's listed values, or of its bits. */
@@ -99,8 +94,15 @@ export function chineseOptionLabels({
   return new Map(options.map(({ value, label }) => [value, label]))
 }
 
-export function isOutside(value: number, minimum: number | undefined, maximum: number | undefined): boolean {
-  return (minimum !== undefined && value < minimum) || (maximum !== undefined && value > maximum)
+/** In the 32 bits in which a vehicle keeps its values: its 0.1745 is a little more than ours. */
+export function isOutside(value: number, minimum = -Infinity, maximum = Infinity): boolean {
+  const stored = Math.fround(value)
+  return stored < Math.fround(minimum) || stored > Math.fround(maximum)
+}
+
+/** The range that judges the values, also where the release itself documents none. */
+export function rangeText({ range, minimum, maximum }: WorkbookReference): string {
+  return range || (minimum === undefined ? "" : `${minimum} to ${maximum}`)
 }
 
 export function workbookEntryToDefinition(reference: WorkbookReference): ParameterDefinition | undefined {
@@ -138,6 +140,10 @@ function describe(id: string, entry: WorkbookEntry, reference: TableReference): 
   const bitmask = read("bitmask")
   const notes = read("notes")
   const range = read("range")
+  const options = parseOptions(bitmask || read("values"))
+  // Beside a range, the listed values only name some of its settings. 4.6 lists the same ones without the range.
+  const isList = bitmask === "" && options.length > 0
+  const limits = range || (isList ? selectVersionText(cells.range, { ...reference, version: "4.7" }) : "")
   // One Chinese text for all releases cannot be cut down to this one, so the reader is sent to the English text.
   const translationCombined =
     cells.chineseDescription !== "" &&
@@ -154,9 +160,10 @@ function describe(id: string, entry: WorkbookEntry, reference: TableReference): 
     notes,
     unit: read("units"),
     range,
-    ...parseRange(range),
+    ...parseRange(limits),
     step: parseNumber(read("increment")),
-    options: parseOptions(bitmask || read("values")),
+    options,
+    exhaustive: isList && limits === "" && !listsExamples(id),
     bitmask: bitmask !== "",
     calibration: read("calibration") === "True",
     readOnly: read("readOnly") === "True",

@@ -1,7 +1,7 @@
 // The live table: the last value that the vehicle reported for each parameter, and which of them a download
 // has counted. A parameter stands once, under its current name, and is found under its former name too.
 
-import { withoutUndefined } from "../basics/records"
+import { entryOf, withoutUndefined } from "../basics/records"
 import type { MessageOf } from "../contracts/messages"
 import type { ParameterEntry } from "../contracts/parameters"
 import type { VehicleMetadata } from "../contracts/profiles"
@@ -135,9 +135,9 @@ export class ParameterTable {
   }
 
   #put(reported: Omit<ParameterEntry, "definition">, definitions: Definitions): ParameterEntry {
-    const definition = definitions[reported.id]
+    const definition = entryOf(definitions, reported.id)
     const otherName = otherParameterName(reported.id)
-    const aliasDefinition = otherName === undefined ? undefined : definitions[otherName]
+    const aliasDefinition = otherName === undefined ? undefined : entryOf(definitions, otherName)
     const entry: ParameterEntry = { ...reported, ...withoutUndefined({ definition }) }
     this.#stored.set(currentParameterName(reported.id), { entry, ...withoutUndefined({ aliasDefinition }) })
     this.#touch()

@@ -13,7 +13,7 @@ export const vehicleReference = ({ vehicle, hardware }: Vehicle): TableReference
 /** The monitor of a battery decides what its other parameters mean. */
 export function parameterReference(vehicle: Vehicle, id: string): TableReference | undefined {
   const reference = vehicleReference(vehicle)
-  const battery = /^BATT\d*_/.exec(id)?.[0]
+  const battery = /^BATT[2-9A-G]?_/.exec(id)?.[0]
   if (!reference || battery === undefined) return reference
   const monitor = readParameterValue(vehicle, `${battery}MONITOR`)
   return monitor === undefined ? reference : { ...reference, monitor }

@@ -18,7 +18,7 @@ export function workbookDefinitionsForLog(
   if (!reference) return []
   const earlier = valuesBefore(document, document.start + range.start)
   return document.parameters.flatMap(({ name }) => {
-    const battery = /^BATT\d*_/.exec(name)?.[0]
+    const battery = /^BATT[2-9A-G]?_/.exec(name)?.[0]
     const monitor = battery === undefined ? undefined : earlier.get(`${battery}MONITOR`)
     const { vehicle, version } = reference
     const found = lookupWorkbookReference(name, {
@@ -27,7 +27,7 @@ export function workbookDefinitionsForLog(
       ...(monitor === undefined ? {} : { monitor }),
     })
     if (!found.available || found.sourceRow === undefined) return []
-    const { sourceRow: row, minimum, maximum, bitmask, unit } = found
+    const { sourceRow: row, minimum, maximum, bitmask, exhaustive, unit } = found
     return [
       {
         name,
@@ -36,6 +36,7 @@ export function workbookDefinitionsForLog(
         ...(maximum === undefined ? {} : { maximum }),
         options: found.options.map(({ value }) => value),
         bitmask,
+        exhaustive,
         unit,
       },
     ]

@@ -3,6 +3,7 @@
 // UnansweredWrites.
 
 import { errorText } from "../../basics/errorText"
+import { entryOf } from "../../basics/records"
 import type { IsCurrent } from "../../basics/Turns"
 import type { ParameterWriteOptions, ParameterWriteResult } from "../../contracts/parameters"
 import type {
@@ -68,7 +69,7 @@ export class ParameterWriter {
     const id = previous?.aliasedFrom ?? paramId
     const live = table.get(id)
     const isKnown = previous !== undefined && !unanswered.isUnknown(id)
-    const definition = live?.definition ?? host.metadata().parameters[id]
+    const definition = live?.definition ?? entryOf(host.metadata().parameters, id)
     const facts: ParameterCheckRequest = {
       id,
       value,

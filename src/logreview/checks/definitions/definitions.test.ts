@@ -198,10 +198,11 @@ test.each<[number, Partial<WorkbookCheckDefinition>, string | undefined]>([
   [0.001, { maximum: 0.001 }, undefined],
   [0.0011, { maximum: 0.001 }, "高于 0.001；工作簿行 7"],
   [0, { minimum: 1, options: [0] }, undefined],
-  [3, { options: [0, 1] }, "不在枚举中；工作簿行 7"],
-  [3, { options: [0, 1], bitmask: true }, undefined],
+  [3, { options: [0, 1], exhaustive: true }, "不在枚举中；工作簿行 7"],
+  [3, { options: [0, 1] }, undefined],
 ])("a parameter of %s against %j", (value, limits, doubt) => {
-  const parameterDefinitions = [{ name: "P", row: 7, options: [], bitmask: false, unit: "", ...limits }]
+  const unlimited = { name: "P", row: 7, options: [], bitmask: false, exhaustive: false, unit: "" }
+  const parameterDefinitions = [{ ...unlimited, ...limits }]
   const { evidence, evaluatedSamples } = check("params.metadata", `5 PARM P=${value}; 9 PARM P=99`, {
     parameterDefinitions,
   })
@@ -220,7 +221,7 @@ test("a default of the firmware is not doubted, wherever its range begins", () =
     {
       checks: ["params.metadata"],
       parameterDefinitions: ["UNTOUCHED", "SET"].map((name, row) => {
-        return { name, row, minimum: 1, options: [], bitmask: false, unit: "" }
+        return { name, row, minimum: 1, options: [], bitmask: false, exhaustive: false, unit: "" }
       }),
     },
   ).results

@@ -129,11 +129,11 @@ function parameterValues(context: AnalysisContext): CheckOutcome {
 /** In the 32 bits in which a vehicle keeps its parameters: its 0.001 is a little more than ours. */
 function doubtsAbout(
   logged: number,
-  { minimum, maximum, options, bitmask }: WorkbookCheckDefinition,
+  { minimum, maximum, options, exhaustive }: WorkbookCheckDefinition,
 ): string[] {
   const value = Math.fround(logged)
   if (options.some(option => Math.abs(Math.fround(option) - value) <= 1e-6)) return []
-  if (minimum === undefined && maximum === undefined) return bitmask ? [] : ["不在枚举中"]
+  if (exhaustive) return ["不在枚举中"]
   return [
     ...(minimum !== undefined && value < Math.fround(minimum) ? [`低于 ${minimum}`] : []),
     ...(maximum !== undefined && value > Math.fround(maximum) ? [`高于 ${maximum}`] : []),
