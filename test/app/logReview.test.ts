@@ -70,6 +70,24 @@ test("the highest frequency is half the rate again when the tab is shown anew", 
   await expect.poll(() => highest.inputValue()).toBe("500")
 })
 
+test("a refused count of noise sources doesn't keep the tab from being shown again", async () => {
+  const { page } = app
+  const refused = page.getByText("Multi-Source 源数量须为 1–12 的整数。").first()
+  await open("flight.bin", flight)
+  await page.getByText("个有效窗口").waitFor()
+  await page.locator("#lr-noise-sources").fill("13")
+  await page.keyboard.press("Enter")
+  await refused.waitFor()
+  await page.getByRole("button", { name: "完整时间" }).click()
+  await page.getByRole("tab", { name: "日志参数" }).click()
+  await page.locator("#lr-body-params").waitFor()
+  await page.getByRole("tab", { name: "滤波 FFT" }).click()
+  await refused.waitFor()
+  await page.locator("#lr-noise-sources").fill("")
+  await page.keyboard.press("Enter")
+  await page.getByText("个有效窗口").waitFor()
+})
+
 const plain = new LogBuilder().define(1, "ATT", "Qf", "TimeUS,Roll").add("ATT", 0, 1).add("ATT", 1e6, 2)
 
 test.each<[string, string, Uint8Array, string]>([

@@ -82,10 +82,8 @@ export function createLogReviewScreen(
     activeTab = offered.find(each => each.id === id) ?? activeTab
     range.drafts.clear()
   }
-  const enterTab = () => {
-    activeTab.tab.enter?.()
-    screen.redraw()
-  }
+  /** A tab may fail at what it was left with, and must be shown all the same. */
+  const enterTab = () => void runWithStatus(() => activeTab.tab.enter?.())
   const applyTimeRange = (wanted: TimeRange) =>
     runWithStatus(() => {
       range.choose(wanted)
@@ -112,7 +110,7 @@ export function createLogReviewScreen(
     }
     // Not at once: the controller is about to start the log's first spectrum itself.
     queueMicrotask(() => {
-      if (page && isCurrent()) activeTab.tab.enter?.()
+      if (page && isCurrent()) enterTab()
     })
   })
 
@@ -135,7 +133,7 @@ export function createLogReviewScreen(
     drawn: root => activeTab.tab.drawn?.(root),
     shown: root => {
       page = root
-      activeTab.tab.enter?.()
+      enterTab()
       const size = new ResizeObserver(() => activeTab.tab.drawn?.(root))
       size.observe(root)
       // A canvas writes in whatever font is there, and does not change its mind when the right one arrives.
