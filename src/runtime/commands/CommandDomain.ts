@@ -2,11 +2,11 @@
 
 import { errorText } from "../../basics/errorText"
 import type { ParameterWriteResult } from "../../contracts/parameters"
-import type { CommandParams } from "../../contracts/services"
+import type { CommandParams, MessageLink } from "../../contracts/services"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { ExpectedStatusText } from "../telemetry/StatusTexts"
 import type { CommandAck } from "./AckWaits"
-import { CommandRefusal, withReason } from "./CommandRefusal"
+import { CommandRefusal, CommandUnanswered, withReason } from "./CommandRefusal"
 import { CommandSender, type CommandSenderHost } from "./CommandSender"
 import { commandResultName } from "./commandNames"
 import {
@@ -24,6 +24,7 @@ const REBOOT: CommandParams = [1, 0, 0, 0, 0, 0, 0]
 const REBOOT_TO_MASS_STORAGE: CommandParams = [5, 0, 0, 0, 0, 0, 0]
 
 export type CommandDomainHost = CommandSenderHost & {
+  readonly protocol: MessageLink
   /** The next heartbeat asks for the telemetry streams again. */
   readonly restartTelemetry: () => void
   readonly setParameter: (paramId: string, value: number) => Promise<ParameterWriteResult>
@@ -44,6 +45,9 @@ export type SerialPassthroughOptions = {
   readonly statusTextTimeoutMs?: number
 }
 
+/** A vehicle that has restarted sends this stream only once it is asked again. */
+const SPEAKS_WITHIN_MS = 1500
+const NOT_RESTARTED = "飞控仍在运行，没有重启。请重试。"
 const RESET_UNANSWERED = "未收到飞控应答，参数可能已清除，下次启动后恢复默认。请重启飞控，再核对参数。"
 
 export class CommandDomain extends CommandSender {
@@ -55,12 +59,24 @@ export class CommandDomain extends CommandSender {
   }
 
   async reboot(): Promise<void> {
-    this.#host.restartTelemetry()
+    const { restartTelemetry, protocol, scheduler } = this.#host
+    restartTelemetry()
+    let spokeAtMs = 0
+    const stopListening = protocol.onMessage(({ header, message }) => {
+      if (message.type === "ATTITUDE" && header.systemId === this.#host.vehicle()?.systemId)
+        spokeAtMs = scheduler.nowUnixMs()
+    })
     try {
       await this.sendCommand(MAV_CMD.PREFLIGHT_REBOOT_SHUTDOWN, REBOOT, { waitForAck: true })
     } catch (failure) {
       // The restart itself is a better proof than the answer that was lost.
-      if (!(failure instanceof VehicleRestarted)) throw failure
+      if (failure instanceof VehicleRestarted) return
+      const stillSpeaks = scheduler.nowUnixMs() - spokeAtMs < SPEAKS_WITHIN_MS
+      if (failure instanceof CommandUnanswered && stillSpeaks)
+        throw new Error(NOT_RESTARTED, { cause: failure })
+      throw failure
+    } finally {
+      stopListening()
     }
   }
 

@@ -104,6 +104,21 @@ test("after a success, a second try that fails still needs the restart, but comp
   expect(now()).toMatchObject({ rebootRequired: true, completedTool: null })
 })
 
+test.each<[string, (bench: Bench) => unknown, string]>([
+  ["the vehicle never heard of it", () => {}, "飞控仍在运行，没有重启。请重试。"],
+  ["the user disconnects", ({ calibration }) => calibration.detach(), "自动重连已取消。"],
+])("no restart is reported when %s", async (_name, happen, expected) => {
+  const bench = await openTool("level")
+  const { vehicle, calibration, run, now } = bench
+  await run(calibration.start("level"), 3000)
+  vehicle.whenHearing("COMMAND_LONG", { lose: true, where: ({ command }) => command === 246 })
+  const restart = calibration.rebootAfterCalibration()
+  await run(restart)
+  happen(bench)
+  expect(await run(restart, 3000)).toBe(expected)
+  expect(now()).toMatchObject({ rebootRequired: true, note: "", restarting: false })
+})
+
 test.each([
   [0, "succeeded"],
   [1, "failed"],

@@ -8,6 +8,7 @@ import { isLinkUp, isTableComplete } from "../../editing/guards"
 import { type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { AccelCalibrationVerdict } from "../../runtime/calibration/accelCalibrationVerdict"
+import { CommandUnanswered } from "../../runtime/commands/CommandRefusal"
 import { AutoConfirm, type WaitingPose } from "./AutoConfirm"
 import {
   CalibrationHost,
@@ -156,17 +157,20 @@ export class CalibrationController extends VehicleController<
     this.#host.requireIdle()
     if (!this.state.rebootRequired) throw new Error("没有等待重启的校准结果。")
     this.update({ restarting: true, busy: true, error: "", note: "正在发送重启命令。" })
+    const { runtime } = this
     try {
-      await this.runtime?.reboot().catch(failure => {
+      await runtime?.reboot().catch(failure => {
         // A vehicle may be gone before it has answered.
-        const isUnanswered = /timeout|timed out|超时/i.test(errorText(failure, ""))
-        if (!isUnanswered && this.vehicle?.connection.kind === "connected") throw failure
+        if (failure instanceof CommandUnanswered) return
+        if (this.vehicle?.connection.kind === "connected") throw failure
       })
+      // Whoever disconnects meanwhile wants no reconnect.
+      if (runtime !== this.runtime) throw new Error("自动重连已取消。")
       this.update({ note: "正在重启飞控，准备自动重连。" })
       await this.#reconnect(reconnectAttempt => this.update({ reconnectAttempt, note: "正在自动重连。" }))
       this.update({ rebootRequired: false, note: "已重新连接飞控，正在读取参数。" })
     } catch (failure) {
-      this.update({ error: errorText(failure, "操作失败。") })
+      this.update({ error: errorText(failure, "操作失败。"), note: "" })
       throw failure
     } finally {
       this.update({ restarting: false, busy: false, reconnectAttempt: 0 })
