@@ -209,6 +209,7 @@ class Bootloader {
   isReading = false
   /** The code with which it refuses an invitation, as those of other makers do. */
   refusal = 0
+  flashBytes = 1_000_000
   /** From the invitation to the first read. */
   startsAfterMs = 20
   repeatsAfterMs = 500
@@ -249,7 +250,7 @@ class Bootloader {
       this.#reads.shift()
       this.#pieces.push(next)
       this.#hasFirmware = false
-      if (next.length < PIECE_BYTES) this.#finish()
+      if (next.length < PIECE_BYTES || this.#pieces.length * PIECE_BYTES > this.flashBytes) this.#finish()
     }
     this.#openReads()
   }

@@ -15,6 +15,7 @@ import type {
 import { CanChannel } from "./CanChannel"
 import { ForwardCommands } from "./ForwardCommands"
 import { ForwardedBus } from "./ForwardedBus"
+import { otherBoardRefusal } from "./firmwareBoard"
 import { isUpdateRunning } from "./NodeFirmwareUpdate"
 import { NodeTable } from "./NodeTable"
 import type { CanWrite } from "./ParameterWrites"
@@ -153,8 +154,12 @@ export class CanBusService implements Service {
         `A firmware update is already in progress on node ${held.nodeId}. Wait for it to finish or cancel it first.`,
       )
     const forwarded = this.#busWith(nodeId)
-    if (forwarded && image.length === 0) return this.#fail("The selected firmware image is empty.")
-    await forwarded?.startFirmwareUpdate(nodeId, fileName, image)
+    const node = forwarded?.context.nodes.get(nodeId)
+    if (!forwarded || !node) return
+    if (image.length === 0) return this.#fail("The selected firmware image is empty.")
+    const refusal = otherBoardRefusal(node, image)
+    if (refusal) return this.#fail(refusal)
+    await forwarded.startFirmwareUpdate(nodeId, fileName, image)
   }
 
   cancelFirmwareUpdate(): void {

@@ -92,9 +92,13 @@ export class ForwardedBus {
     this.writes.clearAllSaveAckWatchdogs()
   }
 
+  #updateOf(nodeId: number): NodeFirmwareUpdate | undefined {
+    return this.firmwareUpdate?.snapshot.nodeId === nodeId ? this.firmwareUpdate : undefined
+  }
+
   #handleService(transfer: CompleteDroneCanTransfer, nowMs: number): void {
     const { sourceNodeId: nodeId, typeId, transferId, payload } = transfer
-    const update = this.firmwareUpdate?.snapshot.nodeId === nodeId ? this.firmwareUpdate : undefined
+    const update = this.#updateOf(nodeId)
     if (typeId === DRONECAN_SERVICE.GET_NODE_INFO) this.#handleGetNodeInfoResponse(transfer, nowMs)
     if (typeId === DRONECAN_SERVICE.PARAM_GETSET) this.#handleGetSetResponse(transfer, nowMs)
     if (typeId === DRONECAN_SERVICE.EXECUTE_OPCODE) this.writes.handleExecuteOpcodeResponse(nodeId, payload)
@@ -113,6 +117,7 @@ export class ForwardedBus {
       uptimeSec: status.uptimeSec,
       vendorStatusCode: status.vendorSpecificStatusCode,
     })
+    this.#updateOf(nodeId)?.hearMode(node.mode)
     if (!node.name) void this.requestGetNodeInfo(nodeId)
     if (node.paramFetch.status === "idle") this.walk.begin(nodeId)
     this.context.emit()

@@ -5,7 +5,7 @@
 // on in the middle. It would put the two images together. So an update begins with the first piece, and a bootloader
 // that is already beyond it gets no data: that ends its old transfer, and the next invitation begins a new one.
 import type { BeginFirmwareUpdateResponse } from "../../contracts/droneCan"
-import type { CanFirmwareUpdate } from "../../contracts/services"
+import type { CanFirmwareUpdate, CanMode } from "../../contracts/services"
 import {
   DRONECAN_SERVICE,
   decodeBeginFirmwareUpdateResponse,
@@ -24,6 +24,8 @@ const CAN_BEGIN_RETRY_MS = 1500
 const CAN_BEGIN_MAX_ATTEMPTS = 5
 const CAN_FIRMWARE_START_TIMEOUT_MS = 12_000
 const CAN_FIRMWARE_STALL_TIMEOUT_MS = 15_000
+/** A node that has asked for data just now is not done yet, whatever it says of itself. */
+const STILL_READS_MS = 500
 const BEGIN_RESULT = { OK: 0, INVALID_MODE: 1, IN_PROGRESS: 2 } as const
 
 export const isUpdateRunning = (update: CanFirmwareUpdate | undefined): boolean =>
@@ -33,6 +35,8 @@ export class NodeFirmwareUpdate {
   readonly #bus: BusContext
   readonly #image: Uint8Array
   #state: CanFirmwareUpdate
+  /** The new firmware runs. */
+  #isProven = false
   #beginAttempts = 0
   #lastBeginAtMs = 0
 
@@ -95,6 +99,20 @@ export class NodeFirmwareUpdate {
     if (status !== "completed" && !isOldTransfer && !isTooEarly) this.#countServed(start, chunk.length)
   }
 
+  /**
+   * A bootloader that has stopped reading, and has nothing that it could start, stays in maintenance. One that is
+   * being rescued says so from the beginning, so this counts only from the first piece on.
+   */
+  hearMode(mode: CanMode): void {
+    const { nodeId, status, lastReadAtMs = 0 } = this.#state
+    if (status === "starting" || status === "error" || this.#isProven) return
+    if (this.#bus.scheduler.nowUnixMs() - lastReadAtMs < STILL_READS_MS) return
+    if (status === "completed") this.#isProven = mode === "operational"
+    if (mode !== "maintenance") return
+    const error = `节点 ${nodeId} 没有可运行的固件，请选择适用于此节点的固件重新更新。`
+    this.#fail(error, error)
+  }
+
   /** Invites the node again while it doesn't read, and gives up on one that stays silent. */
   serviceFirmwareUpdate(nowMs: number): void {
     const { nodeId, status, startedAtMs, updatedAtMs } = this.#state
@@ -118,7 +136,9 @@ export class NodeFirmwareUpdate {
 
   cancel(): void {
     const error =
-      "Update cancelled. The node may remain in its bootloader awaiting firmware — power-cycle it to recover."
+      this.#state.lastReadAtMs === undefined
+        ? "Update cancelled. The node may remain in its bootloader awaiting firmware — power-cycle it to recover."
+        : "更新已取消，节点的旧固件可能已被擦除，请重新更新。"
     this.#change({ status: "error", error })
     this.#bus.appendStatusEntry(
       "warning",

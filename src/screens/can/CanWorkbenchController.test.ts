@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs"
 import { gunzipSync } from "node:zlib"
 import { expect, test } from "vitest"
 import recordedNodes from "../../../test/recordings/canNodes.json"
+import { fromHex } from "../../../test/support/fromHex"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { readTlog } from "../../../test/support/readTlog"
 import { nodeImage, serveCanBus } from "../../../test/vehicle/canBus"
@@ -15,6 +16,7 @@ import { formatCanParameterValue } from "./parameterText"
 const GPS = 125
 const RECORDED = recordedNodes[1]?.parameters ?? []
 const RECORDED_NAMES = RECORDED.map(([name]) => name)
+const NO_FIRMWARE = "节点 125 没有可运行的固件，请选择适用于此节点的固件重新更新。"
 const names = (node: CanNode | undefined) => node?.parameters.map(({ name }) => name)
 
 /** An expert looks at the screen; nothing is forwarded yet. */
@@ -293,6 +295,33 @@ test.each([512, 5120])(
   },
 )
 
+test.each<[string, string, number, RegExp | undefined]>([
+  ["of the node's own board", "40A2E4F164689106", 26, undefined],
+  ["of another board", "40A2E4F164689106", 26, /用于板号 1064，节点 125 的板号是 3/],
+  ["signed for another board", "41A3E5F265699207", 102, /用于板号 1064/],
+])("an image %s is sent only if it fits", async (_, descriptor, boardAt, refusal) => {
+  const { gps, update, pass, shown } = await readBus()
+  const image = nodeImage(4000)
+  image.set(fromHex(descriptor), 1000)
+  image.set(refusal ? [0x28, 0x04] : [3, 0], 1000 + boardAt)
+  gps.requests.length = 0
+  await update(image)
+  await pass(100)
+  expect(gps.requests).toEqual(refusal ? [] : ["update"])
+  if (refusal) expect(shown().bus.error).toMatch(refusal)
+})
+
+test("a node whose new firmware doesn't run is said to have none, and can be given another", async () => {
+  const { gps, update, pass, shown } = await readBus()
+  await update(nodeImage(20_000).reverse())
+  await pass(4000)
+  expect(shown().bus.firmwareUpdate).toMatchObject({ status: "error", error: NO_FIRMWARE })
+  await update(nodeImage(20_000))
+  await pass(4000)
+  expect(shown().bus.firmwareUpdate).toMatchObject({ status: "completed" })
+  expect(gps.bootloader.flashed).toEqual(nodeImage(20_000))
+})
+
 test("a piece that is asked for again long after the last one is still served", async () => {
   const { gps, workbench, update, pass, shown } = await readBus()
   let losses = 2
@@ -313,7 +342,9 @@ test.each<[string, number, (bench: Bench) => unknown, RegExp]>([
   ["never reads", 0, ({ gps }) => (gps.silent = true), /^Node 125 did not start reading/],
   ["is busy with another", 0, ({ gps }) => (gps.bootloader.refusal = 2), /\(IN_PROGRESS\)\.$/],
   ["falls silent", 100, ({ gps }) => (gps.silent = true), /stalled \(no read for 15s\)/],
-  ["is cancelled", 100, ({ workbench }) => workbench.cancelFirmware(), /^Update cancelled/],
+  ["has less room", 0, ({ gps }) => (gps.bootloader.flashBytes = 10_000), new RegExp(NO_FIRMWARE)],
+  ["is cancelled at once", 10, ({ workbench }) => workbench.cancelFirmware(), /^Update cancelled/],
+  ["is cancelled", 100, ({ workbench }) => workbench.cancelFirmware(), /^更新已取消.*请重新更新。$/],
   ["loses its link", 100, ({ vehicle }) => vehicle.hangUp(), /^固件传输已中断/],
   ["sits behind a vehicle that restarts", 100, ({ vehicle }) => vehicle.reboot(), /^固件传输已中断/],
 ])("the update of a node that %s ends as failed", async (_, afterMs, happen, sentence) => {
