@@ -35,7 +35,7 @@ export function buildTrace(times: Float64Array, values: Float64Array): Trace {
 export function sampleTrace(
   { time, value }: Trace,
   at: number,
-  longestGap = LONGEST_BRIDGE_S,
+  isBridged = (before: number, after: number): boolean => after - before <= LONGEST_BRIDGE_S,
 ): number | undefined {
   if (!time.length || !(at >= (time[0] as number)) || at > (time.at(-1) as number)) return undefined
   let low = 0
@@ -48,7 +48,7 @@ export function sampleTrace(
   const [before, after] = [time[low] as number, time[high] as number]
   const [from, to] = [value[low] as number, value[high] as number]
   if (before === at || low === high) return from
-  if (after - before > longestGap) return undefined
+  if (!isBridged(before, after)) return undefined
   return from + ((to - from) * (at - before)) / (after - before)
 }
 

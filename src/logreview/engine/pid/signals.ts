@@ -73,12 +73,9 @@ export function hasJitter(times: Float64Array, rate: number): boolean {
   return splitRuns(times, rate ? 1 / rate : 0).length > 1
 }
 
-/** Gives nothing between points that lie more than `longestGap` seconds apart. */
-export function makeInterpolatingSampler(
-  trace: Trace,
-  longestGap: number,
-): (time: number) => number | undefined {
-  return time => sampleTrace(trace, time, longestGap)
+/** Gives nothing where even the nearer point is more than `reach` seconds away. */
+export function makeInterpolatingSampler(trace: Trace, reach: number): (time: number) => number | undefined {
+  return time => sampleTrace(trace, time, (before, after) => Math.min(time - before, after - time) <= reach)
 }
 
 /** Evens out jitter, but makes up no lost sample: a gap, or time that goes back, begins another run. */
