@@ -46,16 +46,16 @@ function matchingResults(results: readonly CheckResult[], filters: ReportFilters
 }
 
 export function resultsArea({ results }: AutoReport, state: ReportState): Markup {
-  const shown = matchingResults(results, state)
-  const categories = [...new Set(results.map(({ category }) => category))].map(value => ({
-    value,
-    label: value,
-  }))
+  const names = [...new Set(results.map(({ category }) => category))]
+  const categories = names.map(value => ({ value, label: value }))
+  // The last report may have had others, and the list shows "全部类别" for one that is gone.
+  const category = names.find(name => name === state.category) ?? ""
+  const shown = matchingResults(results, { ...state, category })
   const statuses = CHECK_STATUS_ORDER.map(value => ({ value, label: STATUS_LABELS[value] }))
   return html`
     <div class="lr-toolbar lr-unprinted">
       ${captioned("搜索问题或证据", searchField("lr-report-search", state.search, "搜索问题或证据", "电池、振动、PID…"))}
-      ${captioned("类别", selectField([{ value: "", label: "全部类别" }, ...categories], { id: "lr-report-category", value: state.category, "aria-label": "类别" }))}
+      ${captioned("类别", selectField([{ value: "", label: "全部类别" }, ...categories], { id: "lr-report-category", value: category, "aria-label": "类别" }))}
       ${captioned("状态", selectField([{ value: "", label: "全部状态" }, ...statuses], { id: "lr-report-status", value: state.status, "aria-label": "状态" }))}
       <p class="lr-hint">显示 ${shown.length}/${results.length} 项</p>
     </div>
