@@ -4,7 +4,9 @@
 export type Cancellable = { readonly cancel: () => void }
 
 export type Scheduler = {
-  /** The wall clock, in milliseconds since 1970. */
+  /** Tells how long ago something was: this clock never jumps, but may stand still while the computer sleeps. */
+  readonly nowMs: () => number
+  /** The wall clock, in milliseconds since 1970. It only names dates, as it jumps whenever it is set right. */
   readonly nowUnixMs: () => number
   /** Calls once, after the given time. */
   readonly schedule: (fn: () => void, ms: number) => Cancellable

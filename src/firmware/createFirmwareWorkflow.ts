@@ -1,9 +1,11 @@
 // Gives the firmware controller its way to the outside: through the desktop host where there is one, and otherwise
 // through what a plain browser offers.
+
 import { md5 } from "@noble/hashes/legacy.js"
 import { bytesToHex } from "@noble/hashes/utils.js"
 import { fromBase64 } from "../basics/bytes"
 import { FIRMWARE_SERVER_ORIGIN } from "../basics/outsideAddresses"
+import { steadyNowMs } from "../basics/steadyClock"
 import type { DesktopBridge } from "../contracts/desktop"
 import { listBoardIds } from "../metadata/boardCatalogue"
 import { libraryClock } from "../runtime/libraryClock"
@@ -38,7 +40,7 @@ export function createFirmwareWorkflow(
     base64: fromBase64,
     decode: bytes => new TextDecoder("utf-8", { fatal: true }).decode(bytes),
     md5: bytes => bytesToHex(md5(bytes)),
-    now: Date.now,
+    now: steadyNowMs,
     disconnect,
     async openSerial() {
       const { portId, browserPort } = files.chosen

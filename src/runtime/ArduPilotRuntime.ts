@@ -143,7 +143,7 @@ export class ArduPilotRuntime {
   }
 
   async calibrateCompassFixedYaw(yawDeg: number): Promise<void> {
-    refuse(refuseFixedYawCalibration(this.getSnapshot(), this.#scheduler.nowUnixMs()))
+    refuse(refuseFixedYawCalibration(this.getSnapshot(), this.#scheduler.nowMs()))
     await this.#domains.commands.calibrateCompassFixedYaw(yawDeg)
   }
 

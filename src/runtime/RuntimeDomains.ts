@@ -53,8 +53,6 @@ export type RuntimeDomainOptions = Pick<
 > &
   Pick<TelemetryDomainHost, "preArmRefreshIntervalMs" | "preArmIssueTtlPolledMs"> & {
     readonly parameterSyncStallRetryMs?: number
-    /** A clock that never jumps. It must move with the scheduler. */
-    readonly steadyNowMs?: () => number
     readonly metadataByVehicle?: MetadataByVehicle
     /** Outlives the link, when the page shares one. */
     readonly turningMotors?: TurningMotors
@@ -226,7 +224,7 @@ export class RuntimeDomains {
     this.verifiedLogDownload = new VerifiedLogDownload({
       ...common,
       text: textCodec,
-      nowMs: options.steadyNowMs ?? (() => performance.now()),
+      nowMs: scheduler.nowMs,
       isReadElsewhere: () => this.logDownload.busy,
     })
     this.onboardLogs = new OnboardLogsApi(this.logDownload, this.remoteFiles, remoteFilesHost)

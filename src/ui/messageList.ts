@@ -1,4 +1,5 @@
 // What the vehicle has said, newest first. Both overviews and the status bar show the same list.
+import { dateOfSteadyMs } from "../basics/steadyClock"
 import type { StatusTextEntry } from "../contracts/vehicle"
 import { html, type Markup } from "./html"
 
@@ -35,4 +36,4 @@ export function messageList(messages: readonly StatusTextEntry[], words: Message
 
 /** Told apart by time and text, so that a line that somebody reads stays in place when new ones come. */
 const line = ({ severity, text, receivedAtMs }: StatusTextEntry): Markup => html`
-  <p class="message-line" data-row="${receivedAtMs} ${text}" data-severity="${severity}" title="${text}"><time>${receivedAtMs ? clock.format(receivedAtMs) : "—"}</time><span>${text}</span></p>`
+  <p class="message-line" data-row="${receivedAtMs} ${text}" data-severity="${severity}" title="${text}"><time>${receivedAtMs ? clock.format(dateOfSteadyMs(receivedAtMs)) : "—"}</time><span>${text}</span></p>`

@@ -5,6 +5,7 @@ type Timer = { dueMs: number; readonly fn: () => void; readonly everyMs: number 
 
 export class FakeScheduler implements Scheduler {
   #nowMs: number
+  #correctionMs = 0
   readonly #timers = new Set<Timer>()
 
   constructor(startMs = 1_700_000_000_000) {
@@ -16,7 +17,14 @@ export class FakeScheduler implements Scheduler {
     return this.#timers.size
   }
 
-  readonly nowUnixMs = (): number => this.#nowMs
+  readonly nowMs = (): number => this.#nowMs
+
+  readonly nowUnixMs = (): number => this.#nowMs + this.#correctionMs
+
+  /** Sets the computer's clock forward, or back. */
+  correctWallClock(ms: number): void {
+    this.#correctionMs += ms
+  }
 
   readonly schedule = (fn: () => void, ms: number): Cancellable =>
     this.#add({ dueMs: this.#nowMs + ms, fn, everyMs: undefined })

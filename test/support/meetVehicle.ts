@@ -32,7 +32,6 @@ export async function linkVehicle(
     // A display that draws fifty times a second.
     requestFrame: draw => clock.schedule(draw, 20),
     metadataByVehicle: PROFILES,
-    steadyNowMs: clock.nowUnixMs,
     ...runtimeOptions,
   })
   await runtime.connect()

@@ -99,7 +99,7 @@ export class ScriptedVehicle extends Radio {
     )
     this.logs = options.logs ?? []
     // It has been on for a while, so that even a restart in a test's first second shows in its time.
-    this.#bootedMs = this.clock.nowUnixMs() - (options.upMs ?? 60_000)
+    this.#bootedMs = this.clock.nowMs() - (options.upMs ?? 60_000)
     this.stream = streamer(this)
     this.#answers = serveCommands(this)
     serveParameters(this)
@@ -110,7 +110,7 @@ export class ScriptedVehicle extends Radio {
   }
 
   get upMs(): number {
-    return this.clock.nowUnixMs() - this.#bootedMs
+    return this.clock.nowMs() - this.#bootedMs
   }
 
   get listedParameters(): ReadonlyMap<string, VehicleParameter> {
@@ -170,9 +170,14 @@ export class ScriptedVehicle extends Radio {
     for (const forget of this.#rebootListeners) forget()
     this.later(() => {
       this.silent = false
-      this.#bootedMs = this.clock.nowUnixMs() - upMs
+      this.#bootedMs = this.clock.nowMs() - upMs
       this.beat()
     }, downMs)
+  }
+
+  /** It was on while the computer slept. */
+  age(ms: number): void {
+    this.#bootedMs -= ms
   }
 
   /** Another one speaks on the same link from then on. What isn't named stays as it was. */

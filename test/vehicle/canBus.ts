@@ -39,7 +39,7 @@ export type ScriptedCanBus = {
 
 export function serveCanBus(vehicle: ScriptedVehicle): ScriptedCanBus {
   let forwardsUntilMs = 0
-  const isForwarding = () => vehicle.clock.nowUnixMs() < forwardsUntilMs
+  const isForwarding = () => vehicle.clock.nowMs() < forwardsUntilMs
   const say: Say = frames => {
     for (const { canId, data } of isForwarding() ? frames : [])
       vehicle.say("CAN_FRAME", { id: (canId | transfers.CAN_EXTENDED_ID_FLAG) >>> 0, len: data.length, data })
@@ -47,7 +47,7 @@ export function serveCanBus(vehicle: ScriptedVehicle): ScriptedCanBus {
   const nodes = recordedNodes.map(recorded => new StrictNode(vehicle, recorded, say))
   vehicle.onCommand(32000, ([bus]) => {
     if (bus !== 0 && bus !== 1) return 4
-    forwardsUntilMs = bus * (vehicle.clock.nowUnixMs() + FORWARDING_LASTS_MS)
+    forwardsUntilMs = bus * (vehicle.clock.nowMs() + FORWARDING_LASTS_MS)
     return 0
   })
   vehicle.onReboot(() => {
@@ -264,7 +264,7 @@ class Bootloader {
   }
 
   #repeatOverdue(): void {
-    const nowMs = this.#vehicle.clock.nowUnixMs()
+    const nowMs = this.#vehicle.clock.nowMs()
     for (const read of this.#reads)
       if (!read.piece && nowMs - read.sentMs >= this.repeatsAfterMs) this.#send(read)
   }
@@ -283,7 +283,7 @@ class Bootloader {
 
   #send(read: Read): void {
     read.transferId = ++this.#transferId & 31
-    read.sentMs = this.#vehicle.clock.nowUnixMs()
+    read.sentMs = this.#vehicle.clock.nowMs()
     this.#ask(read.offset, read.transferId)
   }
 }

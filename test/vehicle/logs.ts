@@ -24,7 +24,7 @@ const LOG_DIRECTORY = "/APM/LOGS"
 export function serveLogs(vehicle: ScriptedVehicle): void {
   let streaming: { readonly cancel: () => void } | undefined
   let unreadableUntilMs = 0
-  const nowMs = vehicle.clock.nowUnixMs
+  const nowMs = vehicle.clock.nowMs
   const stop = () => {
     streaming?.cancel()
     streaming = undefined

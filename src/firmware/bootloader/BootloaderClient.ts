@@ -10,7 +10,7 @@ import { type BootloaderIo, ReadTimeoutError } from "./BootloaderIo"
 import { checkBoardCompatibility, checkImageFitsFlash, type Verdict } from "./compatibility"
 
 export type BootloaderHost = {
-  readonly nowUnixMs: () => number
+  readonly nowMs: () => number
   readonly codec: { readonly decode: (bytes: Uint8Array) => string }
 }
 
@@ -337,8 +337,8 @@ export class BootloaderClient {
   }
 
   #startWatch(): () => number {
-    const startMs = this.#host.nowUnixMs()
-    return () => this.#host.nowUnixMs() - startMs
+    const startMs = this.#host.nowMs()
+    return () => this.#host.nowMs() - startMs
   }
 }
 

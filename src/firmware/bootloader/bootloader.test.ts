@@ -12,7 +12,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 const FIRMWARE = { boardId: 1013, image: PADDED_IMAGE }
-const HOST = { nowUnixMs: () => Date.now(), codec: new TextDecoder() }
+const HOST = { nowMs: () => performance.now(), codec: new TextDecoder() }
 const ERASE = 0x23
 const spaced = (bytes: Uint8Array) =>
   Buffer.from(bytes)

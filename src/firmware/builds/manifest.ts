@@ -1,5 +1,7 @@
 // The firmware server lists every file that it has in one manifest. Here it is read, and asked about one board.
+
 import { isRecord, withoutUndefined } from "../../basics/records"
+import { steadyNowMs } from "../../basics/steadyClock"
 import type { FirmwareManifestEntry } from "../../contracts/desktop"
 
 export type FirmwareManifest = {
@@ -22,8 +24,8 @@ export function keptForAnHour<Manifest>(fetchManifest: () => Promise<Manifest>):
   let manifest: Promise<Manifest> | undefined
   let fetchedAtMs = 0
   return () => {
-    if (!manifest || Date.now() - fetchedAtMs >= MANIFEST_LIFETIME_MS) {
-      fetchedAtMs = Date.now()
+    if (!manifest || steadyNowMs() - fetchedAtMs >= MANIFEST_LIFETIME_MS) {
+      fetchedAtMs = steadyNowMs()
       manifest = fetchManifest().catch((failure: unknown) => {
         manifest = undefined
         throw failure

@@ -1,5 +1,6 @@
 // Writes an STM32 through the bootloader that its maker put into the chip, with ST's extension of USB DFU. Block 0
 // carries commands, blocks from 2 on carry data, and nothing happens until the device is asked for its status.
+import { steadyNowMs } from "../../basics/steadyClock"
 import { countBytes, type Segment } from "../images/intelHex"
 import { hex, littleEndian } from "../numbers"
 import {
@@ -223,11 +224,11 @@ export class DfuSeFlasher {
   }
 
   async #pollWhileBusy(): Promise<DfuStatus> {
-    const deadlineMs = Date.now() + LONGEST_BUSY_MS
+    const deadlineMs = steadyNowMs() + LONGEST_BUSY_MS
     for (;;) {
       const answer = await this.getStatus()
       if (!BUSY_STATES.includes(answer.state)) return answer
-      const leftMs = deadlineMs - Date.now()
+      const leftMs = deadlineMs - steadyNowMs()
       if (leftMs <= 0) throw new Error(`DFU device is still busy after ${LONGEST_BUSY_MS / 1000} s`)
       if (answer.pollTimeoutMs > 0) await this.#sleep(Math.min(answer.pollTimeoutMs, leftMs))
     }

@@ -98,7 +98,7 @@ function overUsb(
       const identity = host.flashSerial
         ? await host.flashSerial(firmware, progress)
         : await flashViaBootloader(await host.openSerial(), firmware, progress, {
-            nowUnixMs: host.now,
+            nowMs: host.now,
             codec: host,
           })
       return { identity, notice: "固件已写入并校验，已请求启动。请重新连接确认版本。", progress: DONE }

@@ -1,7 +1,9 @@
 // Everything that the page asks of the host about firmware: lists and files from the server, a flash over a serial
 // port, and a DFU device. Ports and USB come in as arguments, so that tests can bring boards of their own.
+
 import { FIRMWARE_SERVER_ORIGIN } from "../../basics/outsideAddresses"
 import { isRecord } from "../../basics/records"
+import { steadyNowMs } from "../../basics/steadyClock"
 import type { FlashProgress, NativeSerialPortInfo, SerialFlashRequest } from "../../contracts/desktop"
 import { requireUsbPort } from "../../firmware/bootloader/SocketChannel"
 import { MAX_FIRMWARE_FILE_BYTES } from "../../firmware/images/limits"
@@ -52,7 +54,7 @@ export function desktopFirmwareService(
       if (isFlashing) throw new Error("已有固件刷写正在进行。")
       isFlashing = true
       const gone = whenGone(sender)
-      const isWorthSending = progressFilter(Date.now)
+      const isWorthSending = progressFilter(steadyNowMs)
       const forward: FlashProgress = (phase, ratio) => {
         if (!gone.aborted && isWorthSending(phase, ratio))
           void sender.emit("flashProgress", request.id, phase, ratio)

@@ -131,7 +131,7 @@ test("refuses a manifest that unpacks to more than it may", () => {
 })
 
 test("fetches the manifest once for all who ask within the hour, and keeps no failure", async () => {
-  vi.useFakeTimers({ toFake: ["Date"] })
+  vi.useFakeTimers({ toFake: ["performance"] })
   const { fetch, server } = serverThat(() => new Response(gzipSync(manifestAt(ORIGIN))))
   fetch.mockResolvedValueOnce(new Response(null, { status: 503 }))
   await expect(server.listBoardFirmware(1013)).rejects.toThrow("Firmware manifest fetch failed (HTTP 503).")

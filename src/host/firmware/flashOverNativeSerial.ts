@@ -1,5 +1,6 @@
 // A flash over a serial port runs in the host: each piece of 128 bytes waits for its answer, and would otherwise cross
 // to the page and back.
+import { steadyNowMs } from "../../basics/steadyClock"
 import type { BootloaderIdentity, FlashProgress, SerialFlashRequest } from "../../contracts/desktop"
 import { flashViaBootloader } from "../../firmware/bootloader/flashViaBootloader"
 import { SocketChannel } from "../../firmware/bootloader/SocketChannel"
@@ -27,7 +28,7 @@ export async function flashOverNativeSerial(
   try {
     await channel.open(path)
     return await flashViaBootloader(channel, image, progress, {
-      nowUnixMs: Date.now,
+      nowMs: steadyNowMs,
       codec: new TextDecoder(),
     })
   } finally {

@@ -131,7 +131,7 @@ export class ParameterDownload {
     this.#invalidateSync()
     const vehicle = this.#host.vehicle()
     if (vehicle && !this.#table.isEmpty)
-      this.#retained = retainTable(vehicle, this.#table, this.#host.scheduler.nowUnixMs())
+      this.#retained = retainTable(vehicle, this.#table, this.#host.scheduler.nowMs())
     this.#table.hasGrown = false
     this.#resumedTotal = undefined
     this.#packState = idleParameterPackState()
@@ -181,7 +181,7 @@ export class ParameterDownload {
 
   /** Returns whether the download goes on with a retained table. */
   #begin(vehicle: VehicleIdentity, { fresh, strategy }: ParameterListRequest): boolean {
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     const resumed =
       fresh !== true && canResumeStaleLink(this.#retained, vehicle, nowMs) ? this.#retained : undefined
     if (!resumed) this.discardTable()
@@ -272,7 +272,7 @@ export class ParameterDownload {
       downloaded: this.#table.countedNames,
       total: this.#table.total,
       progress: 1,
-      completedAtMs: this.#host.scheduler.nowUnixMs(),
+      completedAtMs: this.#host.scheduler.nowMs(),
     }
     this.#complete(`Parameter pack synchronized (${pack.entries.length} parameters).`)
     this.#host.emit()
@@ -291,7 +291,7 @@ export class ParameterDownload {
     const wasComplete = this.#sync.status === "complete"
     this.#sync = {
       ...targetOf(this.#host.vehicle()),
-      ...countedSync(this.#sync, this.#table, isNew, this.#host.scheduler.nowUnixMs()),
+      ...countedSync(this.#sync, this.#table, isNew, this.#host.scheduler.nowMs()),
     }
     const { total, countedNames: downloaded } = this.#table
     if (total > 0 && downloaded >= total) {

@@ -11,7 +11,7 @@ export function showDownload(
   newInstructions?: readonly string[],
 ): void {
   const previous = guidedActions.getAction(ACTION)
-  const nowMs = scheduler.nowUnixMs()
+  const nowMs = scheduler.nowMs()
   guidedActions.setAction(ACTION, {
     actionId: ACTION,
     status,

@@ -114,7 +114,7 @@ export class FtpRequests {
     const isBurst = reply.reqOpcode === MAV_FTP_OPCODE.BURST_READ_FILE
     if (isBurst) {
       this.#noteAnswer(this.#lastTransferActivityAtMs)
-      this.#lastTransferActivityAtMs = this.#link.scheduler.nowUnixMs()
+      this.#lastTransferActivityAtMs = this.#link.scheduler.nowMs()
     }
     // After a packet of a burst the vehicle has already taken the number that follows.
     this.#adoptServerSequence(isBurst ? reply.seqNumber + 1 : reply.seqNumber)
@@ -129,14 +129,14 @@ export class FtpRequests {
 
   /** One quick answer doesn't make a slow link quick. */
   #noteAnswer(askedAtMs: number): void {
-    const answerMs = Math.min(this.#link.scheduler.nowUnixMs() - askedAtMs, SLOWEST_LINK_MS)
+    const answerMs = Math.min(this.#link.scheduler.nowMs() - askedAtMs, SLOWEST_LINK_MS)
     this.#answerMs = Math.max(answerMs, 0.75 * this.#answerMs)
   }
 
   #build({ opcode, session = 0, size, offset = 0, data = new Uint8Array() }: FtpRequest) {
     const vehicle = this.#link.getVehicle()
     if (!vehicle) throw new Error("MAVFTP requires an identified vehicle.")
-    this.#lastTransferActivityAtMs = this.#link.scheduler.nowUnixMs()
+    this.#lastTransferActivityAtMs = this.#link.scheduler.nowMs()
     return {
       type: "FILE_TRANSFER_PROTOCOL",
       targetNetwork: 0,

@@ -72,7 +72,7 @@ export class MavftpClient implements RemoteFileClient {
   }
 
   isTransferInFlight(windowMs = MAVFTP_IN_FLIGHT_WINDOW_MS): boolean {
-    return this.#options.scheduler.nowUnixMs() - this.#requests.lastTransferActivityAtMs < windowMs
+    return this.#options.scheduler.nowMs() - this.#requests.lastTransferActivityAtMs < windowMs
   }
 
   // ---- Operations, each in its turn

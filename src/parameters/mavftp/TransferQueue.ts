@@ -30,8 +30,7 @@ export class TransferQueue {
       const check = () => {
         const lastTransferActivityAtMs = this.#lastTransferActivityAtMs()
         // The operation before may still be waiting for the vehicle to say that it serves files at all.
-        const idleMs =
-          lastTransferActivityAtMs === 0 ? 0 : this.#scheduler.nowUnixMs() - lastTransferActivityAtMs
+        const idleMs = lastTransferActivityAtMs === 0 ? 0 : this.#scheduler.nowMs() - lastTransferActivityAtMs
         if (idleMs < this.#stallMs) {
           timer = this.#scheduler.schedule(check, this.#stallMs - idleMs)
           return

@@ -101,7 +101,7 @@ export class ParameterWriter {
       ...(isKnown && { previousValue: previous.value }),
       requestedValue: value,
       confirmedValue: received.paramValue,
-      confirmedAtMs: host.scheduler.nowUnixMs(),
+      confirmedAtMs: host.scheduler.nowMs(),
     }
   }
 

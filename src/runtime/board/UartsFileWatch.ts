@@ -92,7 +92,7 @@ export class UartsFileWatch {
     try {
       const text = await this.#read()
       if (!isCurrent()) return
-      this.#file = withText(before, text, this.#host.scheduler.nowUnixMs())
+      this.#file = withText(before, text, this.#host.scheduler.nowMs())
       this.#host.appendStatusEntry("info", `Fetched ${UARTS_FILE_PATH} via MAVFTP.`)
     } catch (failure) {
       if (!isCurrent()) return

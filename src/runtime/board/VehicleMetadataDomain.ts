@@ -107,7 +107,7 @@ export class VehicleMetadataDomain {
   }
 
   processAutopilotVersion(message: MessageOf<"AUTOPILOT_VERSION">): void {
-    const board = readHardwareBoard(message, this.#banner, this.#host.scheduler.nowUnixMs())
+    const board = readHardwareBoard(message, this.#banner, this.#host.scheduler.nowMs())
     this.#board = board
     this.#versionWaits.resolveAll(board)
     this.#uarts.begin(board.ftpSupported)

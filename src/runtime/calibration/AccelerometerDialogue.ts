@@ -100,7 +100,7 @@ export class AccelerometerDialogue {
       this.#hold = undefined
       return
     }
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     this.#hold = followHold(this.#hold, progress.stepIndex, { rollDeg, pitchDeg }, nowMs)
     if (!this.#hold || nowMs - this.#hold.sinceMs < holdMs) return
     this.#hold = undefined
@@ -126,7 +126,7 @@ export class AccelerometerDialogue {
       summary: `Hold still — calibrating ${posture}…`,
       instructions: [`Hold the frame still while ArduPilot records the ${posture} posture.`],
     })
-    this.#confirmedAtMs = this.#host.scheduler.nowUnixMs()
+    this.#confirmedAtMs = this.#host.scheduler.nowMs()
     this.#host.emit()
     this.#clearTimers()
     const vehicle = this.#host.getVehicle()
@@ -158,7 +158,7 @@ export class AccelerometerDialogue {
     if (isRepeated && this.#waitsForUser()) {
       // Some other line of the vehicle may have changed what the user reads.
       this.#describePosture(stepIndex)
-    } else if (isRepeated && this.#host.scheduler.nowUnixMs() - this.#confirmedAtMs < CROSSING_MS) {
+    } else if (isRepeated && this.#host.scheduler.nowMs() - this.#confirmedAtMs < CROSSING_MS) {
       this.#records.heard(ACTION)
     } else {
       this.#clearTimers()

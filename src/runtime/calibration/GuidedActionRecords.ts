@@ -57,7 +57,7 @@ export class GuidedActionRecords {
 
   /** The command is about to be sent. */
   begin(actionId: GuidedActionId, step: ActionStep): ActionRun {
-    const nowMs = this.#scheduler.nowUnixMs()
+    const nowMs = this.#scheduler.nowMs()
     this.#stopWatch(actionId)
     this.store({
       actionId,
@@ -74,7 +74,7 @@ export class GuidedActionRecords {
 
   /** The vehicle is at work, and was just heard of. */
   run(actionId: GuidedActionId, step: ActionStep): void {
-    const { startedAtMs = this.#scheduler.nowUnixMs() } = this.#actions[actionId]
+    const { startedAtMs = this.#scheduler.nowMs() } = this.#actions[actionId]
     this.store({ ...this.#touched(actionId), startedAtMs, status: "running", ...step })
     this.heard(actionId)
   }
@@ -108,14 +108,14 @@ export class GuidedActionRecords {
   }
 
   #complete(actionId: GuidedActionId, status: "succeeded" | "failed", step: Partial<ActionStep>): void {
-    const completedAtMs = this.#scheduler.nowUnixMs()
+    const completedAtMs = this.#scheduler.nowMs()
     this.store({ ...this.#touched(actionId), status, ...step, completedAtMs })
   }
 
   /** The record as it goes on: what belongs to the last step alone is gone. */
   #touched(actionId: GuidedActionId): GuidedAction {
     const { ctaLabel, completedAtMs, ...kept } = this.#actions[actionId]
-    return { ...kept, updatedAtMs: this.#scheduler.nowUnixMs() }
+    return { ...kept, updatedAtMs: this.#scheduler.nowMs() }
   }
 
   #stopWatch(actionId: GuidedActionId): void {

@@ -168,7 +168,7 @@ export class GuidedActionService implements GuidedActionRegistry {
       const verdict = classifyCalibrationStatusText(actionId, action, text)
       if (!verdict) continue
       if (actionId === "calibrate-compass") this.#compass.heard()
-      const nowMs = this.#host.scheduler.nowUnixMs()
+      const nowMs = this.#host.scheduler.nowMs()
       this.#records.store({
         actionId,
         ...verdict,

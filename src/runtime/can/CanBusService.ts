@@ -115,7 +115,7 @@ export class CanBusService implements Service {
 
   processCanFrame(frame: MessageOf<"CAN_FRAME">): void {
     if (!this.#forwarded) return
-    this.#lastFrameAtMs = this.#host.scheduler.nowUnixMs()
+    this.#lastFrameAtMs = this.#host.scheduler.nowMs()
     this.#forwarded.receive(frame, this.#lastFrameAtMs)
   }
 
@@ -185,7 +185,7 @@ export class CanBusService implements Service {
       fail: text => this.#fail(text),
     })
     this.#lastFrameAtMs = undefined
-    this.#lastForwardArmAtMs = scheduler.nowUnixMs()
+    this.#lastForwardArmAtMs = scheduler.nowMs()
     this.#pollTimer = scheduler.repeat(() => this.#tick(bus), CAN_POLL_INTERVAL_MS)
     appendStatusEntry("info", `CAN: forwarding bus ${bus} via MAV_CMD_CAN_FORWARD.`)
     this.#enter("active")
@@ -199,7 +199,7 @@ export class CanBusService implements Service {
   }
 
   #tick(bus: number): void {
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     if (nowMs - this.#lastForwardArmAtMs >= CAN_FORWARD_REARM_MS) {
       this.#lastForwardArmAtMs = nowMs
       void this.#commands.sendCanForward(bus)

@@ -42,7 +42,7 @@ export class CanDiscovery implements Discovery {
   async requestCanNodeInfoBroadcastOnConnect(): Promise<void> {
     const vehicle = this.#host.vehicle()
     if (!vehicle) return
-    this.#canNodeInfoLastRequestedAtMs = this.#host.scheduler.nowUnixMs()
+    this.#canNodeInfoLastRequestedAtMs = this.#host.scheduler.nowMs()
     await this.#host.protocol
       .send({
         type: "COMMAND_LONG",
@@ -84,7 +84,7 @@ export class CanDiscovery implements Discovery {
   }
 
   #hear(componentId: number, uptimeSec: number, news: Partial<DiscoveredCanNode>): void {
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     this.#canNodes.set(componentId, {
       componentId,
       health: "unknown",
@@ -99,7 +99,7 @@ export class CanDiscovery implements Discovery {
   }
 
   #maybeRequestCanNodeInfo(): void {
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     const lastMs = this.#canNodeInfoLastRequestedAtMs
     if (lastMs !== undefined && nowMs - lastMs < CAN_NODE_INFO_REQUEST_INTERVAL_MS) return
     if (!this.#host.vehicle() || this.#canNodes.list.every(node => node.name)) return
@@ -110,7 +110,7 @@ export class CanDiscovery implements Discovery {
   #sweepStaleCanNodes(): void {
     const before = this.#canNodes.list
     for (const node of before) {
-      const ageMs = this.#host.scheduler.nowUnixMs() - node.lastSeenAtMs
+      const ageMs = this.#host.scheduler.nowMs() - node.lastSeenAtMs
       if (ageMs >= CAN_NODE_REMOVE_AFTER_MS) this.#canNodes.delete(node.componentId)
       else if (ageMs >= CAN_NODE_OFFLINE_AFTER_MS && node.mode !== "offline")
         this.#canNodes.set(node.componentId, { ...node, mode: "offline" })

@@ -52,7 +52,7 @@ export class ForwardCommands {
   }
 
   #expectAnswer(): void {
-    this.#unanswered = [...this.#stillExpected(), this.#host.scheduler.nowUnixMs()]
+    this.#unanswered = [...this.#stillExpected(), this.#host.scheduler.nowMs()]
     this.#stopListening ??= this.#host.session.onMessage(({ message }) => {
       if (message.type !== "COMMAND_ACK" || message.command !== MAV_CMD.CAN_FORWARD) return
       this.#unanswered = this.#stillExpected().slice(1)
@@ -69,6 +69,6 @@ export class ForwardCommands {
   }
 
   #stillExpected(): number[] {
-    return this.#unanswered.filter(sentMs => this.#host.scheduler.nowUnixMs() - sentMs < ANSWER_WAIT_MS)
+    return this.#unanswered.filter(sentMs => this.#host.scheduler.nowMs() - sentMs < ANSWER_WAIT_MS)
   }
 }

@@ -41,7 +41,7 @@ export class NodeFirmwareUpdate {
   #lastBeginAtMs = 0
 
   constructor(bus: BusContext, nodeId: number, fileName: string, image: Uint8Array) {
-    const nowMs = bus.scheduler.nowUnixMs()
+    const nowMs = bus.scheduler.nowMs()
     this.#bus = bus
     this.#image = Uint8Array.from(image)
     this.#state = {
@@ -91,7 +91,7 @@ export class NodeFirmwareUpdate {
     const chunk = this.#image.subarray(start, start + CAN_FILE_READ_CHUNK)
     const answer = { serviceTypeId: DRONECAN_SERVICE.FILE_READ, payload: encodeFileReadResponse(0, chunk) }
     void channel.sendServiceCall(nodeId, answer, { isRequest: false, transferId })
-    const nowMs = scheduler.nowUnixMs()
+    const nowMs = scheduler.nowMs()
     nodes.change(nodeId, { lastSeenAtMs: nowMs })
     this.#state = { ...this.#state, lastReadAtMs: nowMs }
     // The question for the first piece may be lost, and comes again.
@@ -162,7 +162,7 @@ export class NodeFirmwareUpdate {
 
   #sendBeginFirmwareUpdate(): Promise<void> {
     this.#beginAttempts++
-    this.#lastBeginAtMs = this.#bus.scheduler.nowUnixMs()
+    this.#lastBeginAtMs = this.#bus.scheduler.nowMs()
     return this.#bus.channel.sendServiceCall(this.#state.nodeId, {
       serviceTypeId: DRONECAN_SERVICE.BEGIN_FIRMWARE_UPDATE,
       payload: encodeBeginFirmwareUpdateRequest({
@@ -183,7 +183,7 @@ export class NodeFirmwareUpdate {
   }
 
   #change(changes: Partial<CanFirmwareUpdate>): void {
-    this.#state = { ...this.#state, ...changes, updatedAtMs: this.#bus.scheduler.nowUnixMs() }
+    this.#state = { ...this.#state, ...changes, updatedAtMs: this.#bus.scheduler.nowMs() }
     this.#bus.emit()
   }
 }

@@ -87,7 +87,7 @@ export class ParameterWalk {
     const questions = this.#questionsTo(nodeId)
     questions.open.push(transferId)
     questions.aside.delete(transferId)
-    const lastAttemptAtMs = scheduler.nowUnixMs()
+    const lastAttemptAtMs = scheduler.nowMs()
     nodes.change(nodeId, { paramFetch: { status: "fetching", nextIndex: index, lastAttemptAtMs } })
     const payload = encodeGetSetRequest({ index, value: canEmptyValue, name: "" })
     void channel.sendServiceCall(

@@ -138,7 +138,7 @@ export class ParameterWrites {
   #sendWrite(write: CanPendingWrite): Promise<void> {
     const { channel, scheduler } = this.#bus
     write.attempts++
-    write.lastSentMs = scheduler.nowUnixMs()
+    write.lastSentMs = scheduler.nowMs()
     const transferId = channel.nextTransferId()
     this.#walk.setAside(write.nodeId, transferId)
     const payload = encodeGetSetRequest({ index: 0, value: write.value, name: write.paramName })

@@ -64,14 +64,14 @@ export class CommandDomain extends CommandSender {
     let spokeAtMs = 0
     const stopListening = protocol.onMessage(({ header, message }) => {
       if (message.type === "ATTITUDE" && header.systemId === this.#host.vehicle()?.systemId)
-        spokeAtMs = scheduler.nowUnixMs()
+        spokeAtMs = scheduler.nowMs()
     })
     try {
       await this.sendCommand(MAV_CMD.PREFLIGHT_REBOOT_SHUTDOWN, REBOOT, { waitForAck: true })
     } catch (failure) {
       // The restart itself is a better proof than the answer that was lost.
       if (failure instanceof VehicleRestarted) return
-      const stillSpeaks = scheduler.nowUnixMs() - spokeAtMs < SPEAKS_WITHIN_MS
+      const stillSpeaks = scheduler.nowMs() - spokeAtMs < SPEAKS_WITHIN_MS
       if (failure instanceof CommandUnanswered && stillSpeaks)
         throw new Error(NOT_RESTARTED, { cause: failure })
       throw failure

@@ -46,7 +46,7 @@ export class CommandSender implements VehicleCommands {
 
   constructor(host: CommandSenderHost) {
     this.#host = host
-    const now = host.scheduler.nowUnixMs
+    const now = host.scheduler.nowMs
     this.#askers = new Askers(host.identity.componentId)
     this.#waits = new AckWaits(host.scheduler, {
       refused: (command, result) => this.#refusal(command, result),
@@ -112,7 +112,7 @@ export class CommandSender implements VehicleCommands {
       this.#log = withLoggedAck(this.#log, {
         command: ack.command,
         result: ack.result,
-        receivedAtMs: this.#host.scheduler.nowUnixMs(),
+        receivedAtMs: this.#host.scheduler.nowMs(),
         sourceSystemId: systemId,
         sourceComponentId: componentId,
         foreign,
@@ -146,10 +146,10 @@ export class CommandSender implements VehicleCommands {
 
   #refusal(command: number, result: number): CommandRefusal {
     const { scheduler, notices, preArmIssues } = this.#host
-    const refusedAtMs = scheduler.nowUnixMs()
+    const refusedAtMs = scheduler.nowMs()
     const describe = () => describeRefusal(command, result, notices(), preArmIssues().values(), refusedAtMs)
     return new CommandRefusal(describe(), async () => {
-      const leftMs = Math.min(REASON_WAIT_MS, refusedAtMs + REASON_WAIT_MS - scheduler.nowUnixMs())
+      const leftMs = Math.min(REASON_WAIT_MS, refusedAtMs + REASON_WAIT_MS - scheduler.nowMs())
       if (leftMs > 0) await sleepOn(scheduler, leftMs)
       return describe()
     })

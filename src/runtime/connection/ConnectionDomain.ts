@@ -178,7 +178,7 @@ export class ConnectionDomain {
 
     // A long silence may have been a restart, after which the vehicle sends nothing that it isn't asked for.
     const previousAtMs = this.#lastHeartbeatAtMs
-    this.#lastHeartbeatAtMs = this.#host.scheduler.nowUnixMs()
+    this.#lastHeartbeatAtMs = this.#host.scheduler.nowMs()
     if (previousAtMs !== undefined && this.#lastHeartbeatAtMs - previousAtMs > HEARTBEAT_GAP_MS)
       this.#liveTelemetryRequestsIssued = false
 

@@ -1,5 +1,6 @@
 // What the runtime makes of a vehicle that falls silent, restarts or is exchanged while the link stays up.
 import { beforeAll, expect, test } from "vitest"
+import type { FakeScheduler } from "../../../test/support/FakeScheduler"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
@@ -68,6 +69,26 @@ test("a dropout reads nothing anew, and nothing is written until the board has s
   expect(silences).toEqual([false, true, false])
   expect(runtime.getSnapshot().vehicleRevision).toBe(0)
   expect(vehicle.heard("PARAM_REQUEST_LIST")).toHaveLength(1)
+})
+
+test.each<[string, (clock: FakeScheduler, vehicle: ScriptedVehicle) => void]>([
+  ["the computer's clock is set forward", clock => clock.correctWallClock(3_600_000)],
+  ["the computer's clock is set back", clock => clock.correctWallClock(-3_600_000)],
+  [
+    "the computer sleeps for an hour",
+    (clock, vehicle) => {
+      clock.correctWallClock(3_600_000)
+      vehicle.age(3_600_000)
+    },
+  ],
+])("it stays the same vehicle when %s", async (_name, happen) => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 }, upMs: 3000 })
+  happen(clock, vehicle)
+  await clock.passAsync(3000)
+  expect(runtime.getSnapshot()).toMatchObject({ vehicleRevision: 0, vehicleSilent: false })
+  vehicle.reboot(9000, 8000)
+  await clock.passAsync(12_000)
+  expect(runtime.getSnapshot().vehicleRevision).toBe(1)
 })
 
 // Every way to a vehicle, asked for while nobody knows which one listens.

@@ -29,18 +29,26 @@ export type VehicleWatchHost = {
   readonly emit: () => void
 }
 
+/**
+ * A moment by both clocks. One jumps when it is set right, the other may stand still while the computer sleeps: what
+ * agrees with either of them is in order.
+ */
+type Moment = { readonly steady: number; readonly wall: number }
+
+const CLOCKS = ["steady", "wall"] as const
+
 type Uptime = {
   readonly ms: number
-  readonly heardAtMs: number
-  /** By our clock, as the message tells that was under way for the shortest time. */
-  readonly bootedAtMs: number
+  readonly heardAt: Moment
+  /** As the message tells that was under way for the shortest time. */
+  readonly bootedAt: Moment
 }
 
 export class VehicleWatch {
   readonly #host: VehicleWatchHost
   #kind: VehicleKind | undefined
   #uptime: Uptime | undefined
-  #aliveAtMs: number | undefined
+  #aliveAt: Moment | undefined
   #refusedWhenAlive = 0
   #silenceTimer: Cancellable | undefined
   #isSilent = false
@@ -76,12 +84,11 @@ export class VehicleWatch {
   hearHeartbeat({ vehicle: kind, armed }: VehicleIdentity): VehicleChange | undefined {
     const known = this.#kind
     this.#kind = kind
-    const nowMs = this.#host.scheduler.nowUnixMs()
-    const wasQuiet = nowMs - (this.#aliveAtMs ?? nowMs) > OVERDUE_MS
+    const wasQuiet = this.#msSince(this.#aliveAt) > OVERDUE_MS
     this.#noteAlive()
     this.#armed.heard = armed
     if (known !== undefined && known !== kind) return this.#forget("exchanged")
-    if (this.#uptime && nowMs - this.#uptime.heardAtMs > OVERDUE_MS) this.#host.ask("ATTITUDE")
+    if (this.#msSince(this.#uptime?.heardAt) > OVERDUE_MS) this.#host.ask("ATTITUDE")
     // Two vehicles that were switched on together differ in nothing else.
     if (this.#awaitsBoard || wasQuiet) this.#host.ask("AUTOPILOT_VERSION")
     return undefined
@@ -111,7 +118,7 @@ export class VehicleWatch {
     this.#silenceTimer = undefined
     this.#kind = undefined
     this.#uptime = undefined
-    this.#aliveAtMs = undefined
+    this.#aliveAt = undefined
     this.#isSilent = false
     this.#awaitsBoard = false
     this.#armed = { heard: false, sure: false }
@@ -120,21 +127,20 @@ export class VehicleWatch {
   #hearUptime(ms: number): VehicleChange | undefined {
     // Nothing is sent in the first millisecond: a zero is a time that was left out.
     if (ms === 0) return undefined
-    const nowMs = this.#host.scheduler.nowUnixMs()
     const known = this.#uptime
-    const bootedAtMs = nowMs - ms
-    const change = known && hasRestarted(known, ms, nowMs) ? this.#forget("restarted") : undefined
-    const isOlder = !change && known !== undefined && known.bootedAtMs - bootedAtMs > UPTIME_TOLERANCE_MS
-    if (isOlder && this.#host.getBoard()) {
+    const heardAt = this.#now()
+    const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
+    const verdict = known ? compareUptime(known, { ms, heardAt, bootedAt }) : "same"
+    const change = verdict === "restarted" ? this.#forget(verdict) : undefined
+    if (verdict === "older" && this.#host.getBoard()) {
       this.#awaitsBoard = true
       this.#host.ask("AUTOPILOT_VERSION")
     }
     if (!change) this.#noteSame()
-    const sameBoot = change || isOlder ? undefined : known
     this.#uptime = {
       ms,
-      heardAtMs: nowMs,
-      bootedAtMs: Math.min(bootedAtMs, sameBoot?.bootedAtMs ?? bootedAtMs),
+      heardAt,
+      bootedAt: known && verdict === "same" ? earliestBoot(known.bootedAt, bootedAt) : bootedAt,
     }
     return change
   }
@@ -165,10 +171,8 @@ export class VehicleWatch {
   }
 
   #noteAlive(): void {
-    const nowMs = this.#host.scheduler.nowUnixMs()
-    if (nowMs - (this.#aliveAtMs ?? nowMs) > HEARTBEAT_GAP_MS && this.#host.getBoard())
-      this.#awaitsBoard = true
-    this.#aliveAtMs = nowMs
+    if (this.#msSince(this.#aliveAt) > HEARTBEAT_GAP_MS && this.#host.getBoard()) this.#awaitsBoard = true
+    this.#aliveAt = this.#now()
     this.#refusedWhenAlive = this.#host.countRefusedFrames()
     if (!this.#silenceTimer) this.#watchSilence(SILENT_AFTER_MS)
     this.#setSilent(false)
@@ -179,10 +183,22 @@ export class VehicleWatch {
     const { scheduler } = this.#host
     this.#silenceTimer = scheduler.schedule(() => {
       this.#silenceTimer = undefined
-      const leftMs = (this.#aliveAtMs ?? 0) + SILENT_AFTER_MS - scheduler.nowUnixMs()
+      const leftMs = (this.#aliveAt?.steady ?? 0) + SILENT_AFTER_MS - scheduler.nowMs()
       if (leftMs > 0) this.#watchSilence(Math.min(leftMs, SILENT_AFTER_MS))
       else this.#setSilent(true)
     }, afterMs)
+  }
+
+  #now(): Moment {
+    const { scheduler } = this.#host
+    return { steady: scheduler.nowMs(), wall: scheduler.nowUnixMs() }
+  }
+
+  /** A gap counts by whichever clock shows more of it: a needless question to the vehicle does no harm. */
+  #msSince(moment: Moment | undefined): number {
+    if (!moment) return 0
+    const now = this.#now()
+    return Math.max(...CLOCKS.map(clock => now[clock] - moment[clock]))
   }
 
   #setSilent(isSilent: boolean): void {
@@ -192,8 +208,26 @@ export class VehicleWatch {
   }
 }
 
-/** Its time went back; or, after a gap, it is so short that the vehicle must have started meanwhile. */
-function hasRestarted({ ms: lastMs, heardAtMs, bootedAtMs }: Uptime, ms: number, nowMs: number): boolean {
-  if (lastMs - ms > UPTIME_TOLERANCE_MS) return true
-  return ms < nowMs - heardAtMs && nowMs - ms - bootedAtMs > RESTART_LAG_MS
+/**
+ * A vehicle has restarted when its time went back; or when, after a gap, it is so short that the vehicle must have
+ * started meanwhile.
+ */
+function compareUptime(known: Uptime, { ms, heardAt, bootedAt }: Uptime): "same" | "older" | "restarted" {
+  if (known.ms - ms > UPTIME_TOLERANCE_MS) return "restarted"
+  const verdicts = CLOCKS.map(clock => {
+    const laterMs = bootedAt[clock] - known.bootedAt[clock]
+    if (laterMs > RESTART_LAG_MS && ms < heardAt[clock] - known.heardAt[clock]) return "restarted"
+    return laterMs < -UPTIME_TOLERANCE_MS ? "older" : "same"
+  })
+  if (verdicts.includes("same")) return "same"
+  return verdicts.includes("restarted") ? "restarted" : "older"
+}
+
+/** A clock that has jumped meanwhile begins anew. */
+function earliestBoot(known: Moment, heard: Moment): Moment {
+  const earliest = (clock: keyof Moment) =>
+    Math.abs(heard[clock] - known[clock]) > RESTART_LAG_MS
+      ? heard[clock]
+      : Math.min(heard[clock], known[clock])
+  return { steady: earliest("steady"), wall: earliest("wall") }
 }

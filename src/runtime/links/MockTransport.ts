@@ -61,7 +61,7 @@ export class MockTransport extends BaseTransport {
 
   queueInboundFrame(frame: Uint8Array, delayMs: number): void {
     const { chunkSize = 0 } = this.#options
-    const nowMs = this.#clock.nowUnixMs()
+    const nowMs = this.#clock.nowMs()
     const dueMs = nowMs + Math.max(0, delayMs)
     const startMs = chunkSize > 0 ? Math.max(dueMs, this.#freeAtMs) : dueMs
     const chunks = cutIntoChunks(frame, chunkSize)
@@ -73,7 +73,7 @@ export class MockTransport extends BaseTransport {
   protected async open(): Promise<void> {
     this.setStatus({ kind: "connecting" })
     this.#connected = true
-    this.#freeAtMs = this.#clock.nowUnixMs()
+    this.#freeAtMs = this.#clock.nowMs()
     this.setStatus({ kind: "connected" })
     this.#queueBatch(this.#options.initialFrames ?? [], 0)
     this.#stopEmitter = this.#options.dynamicEmitter?.(frame => {

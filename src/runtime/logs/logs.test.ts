@@ -213,7 +213,7 @@ describe("the reader's other ways", () => {
     session.onMessage(({ message }) => queue.push(message))
     await session.connect()
     const wire = {
-      nowMs: clock.nowUnixMs,
+      nowMs: clock.nowMs,
       encodeText: (text: string) => new TextEncoder().encode(text),
       decodeText: (bytes: Uint8Array) => new TextDecoder().decode(bytes),
       clear: () => void queue.splice(0),

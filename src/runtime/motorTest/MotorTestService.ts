@@ -297,6 +297,6 @@ export class MotorTestService {
   }
 
   #nowMs(): number {
-    return this.#scheduler.nowUnixMs()
+    return this.#scheduler.nowMs()
   }
 }

@@ -47,7 +47,7 @@ export class TurningMotors {
   /** The vehicle has one clock for all: each start sets it anew. */
   started(place: number, seconds: number): void {
     this.#places = [...new Set([...this.places, place])]
-    this.#untilMs = Math.max(this.#untilMs, this.#scheduler.nowUnixMs() + seconds * 1000 + LATEST_START_MS)
+    this.#untilMs = Math.max(this.#untilMs, this.#scheduler.nowMs() + seconds * 1000 + LATEST_START_MS)
   }
 
   /** The vehicle has stopped them by its own clock, or has restarted. */
@@ -75,7 +75,7 @@ export class TurningMotors {
 
   async #repeatStop(): Promise<boolean> {
     const isWanted = this.#turns.join()
-    const givesUpAtMs = this.#scheduler.nowUnixMs() + PATIENCE_MS
+    const givesUpAtMs = this.#scheduler.nowMs() + PATIENCE_MS
     let answer: Awaited<ReturnType<typeof stopMotors>>
     for (let stops = 1; ; stops++) {
       const pause = sleepOn(this.#scheduler, STOP_PERIOD_MS)
@@ -85,14 +85,14 @@ export class TurningMotors {
       this.#setOverdue(stops >= WARN_AFTER_STOPS && !this.#isTimeOver())
       // A closed link fails at once.
       await pause
-      if (!isWanted() || (this.#isTimeOver() && this.#scheduler.nowUnixMs() >= givesUpAtMs)) break
+      if (!isWanted() || (this.#isTimeOver() && this.#scheduler.nowMs() >= givesUpAtMs)) break
     }
     if (isWanted()) this.stopped()
     return answer === "accepted"
   }
 
   #isTimeOver(): boolean {
-    return this.#scheduler.nowUnixMs() >= this.#untilMs
+    return this.#scheduler.nowMs() >= this.#untilMs
   }
 
   #setOverdue(isOverdue: boolean): void {

@@ -25,13 +25,13 @@ export async function captureCliOutput(
   const decoder = streaming.createDecoder()
   const send = async (keys: string) => io.send(codec.encode(keys))
   let text = ""
-  let heardMs = scheduler.nowUnixMs()
+  let heardMs = scheduler.nowMs()
   const stopListening = io.onFrame(bytes => {
     text += decoder.decode(bytes)
-    heardMs = scheduler.nowUnixMs()
+    heardMs = scheduler.nowMs()
   })
   // Quiet alone may be a pulled cable, and the prompt alone may be the beginning of a comment.
-  const isComplete = () => text.endsWith(PROMPT) && scheduler.nowUnixMs() - heardMs > quietMs
+  const isComplete = () => text.endsWith(PROMPT) && scheduler.nowMs() - heardMs > quietMs
   try {
     await send("#")
     await waitUntil(scheduler, () => text.includes(PROMPT), enterTimeoutMs, "the Betaflight CLI prompt")
@@ -59,9 +59,9 @@ async function waitUntil(
   limitMs: number,
   description: string,
 ): Promise<void> {
-  const deadlineMs = scheduler.nowUnixMs() + limitMs
+  const deadlineMs = scheduler.nowMs() + limitMs
   while (!holds()) {
-    if (scheduler.nowUnixMs() > deadlineMs) throw new Error(`Timed out waiting for ${description}.`)
+    if (scheduler.nowMs() > deadlineMs) throw new Error(`Timed out waiting for ${description}.`)
     await sleepOn(scheduler, POLL_MS)
   }
 }

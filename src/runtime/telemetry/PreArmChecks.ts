@@ -66,7 +66,7 @@ export class PreArmChecks {
   record(vehicleText: string, severity: StatusLevel): void {
     const text = normalizePreArmText(vehicleText)
     if (text === undefined) return
-    const lastSeenAtMs = this.#host.scheduler.nowUnixMs()
+    const lastSeenAtMs = this.#host.scheduler.nowMs()
     const firstSeenAtMs = this.#issues.get(text)?.firstSeenAtMs ?? lastSeenAtMs
     const others = [...this.#issues].filter(([known]) => known !== text)
     this.#issues = new Map([[text, { text, severity, firstSeenAtMs, lastSeenAtMs }], ...others])
@@ -83,7 +83,7 @@ export class PreArmChecks {
   }
 
   getStatus(): PreArmStatus {
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     this.#prune(nowMs)
     const issues = [...this.#issues.values()]
     const check = this.#liveCheck
@@ -156,10 +156,10 @@ export class PreArmChecks {
     this.#clearExpiry()
     if (this.#issues.size === 0) return
     const oldestMs = Math.min(...[...this.#issues.values()].map(issue => issue.lastSeenAtMs))
-    const leftMs = Math.max(0, oldestMs + this.issueTtlMs - this.#host.scheduler.nowUnixMs())
+    const leftMs = Math.max(0, oldestMs + this.issueTtlMs - this.#host.scheduler.nowMs())
     this.#expiryTimer = this.#host.scheduler.schedule(() => {
       this.#expiryTimer = undefined
-      if (this.#prune(this.#host.scheduler.nowUnixMs())) this.#host.emit()
+      if (this.#prune(this.#host.scheduler.nowMs())) this.#host.emit()
       this.#scheduleExpiry()
     }, leftMs + 1)
   }

@@ -36,14 +36,14 @@ export class StatusTexts {
     const repeated =
       normalizePreArmText(text) === undefined ? undefined : this.#entries.find(entry => entry.text === text)
     const others = repeated ? this.#entries.filter(entry => entry !== repeated) : this.#entries
-    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowUnixMs(), source: "STATUSTEXT" }, others)
+    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowMs(), source: "STATUSTEXT" }, others)
     for (const listener of [...this.#listeners]) if (text.includes(listener.text)) listener.heard()
   }
 
   addOwnLine(severity: StatusLevel, text: string): void {
     const newest = this.#entries[0]
     if (newest?.severity === severity && newest.text === text) return
-    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowUnixMs() }, this.#entries)
+    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowMs() }, this.#entries)
   }
 
   clear(): void {

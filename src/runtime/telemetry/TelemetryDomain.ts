@@ -229,6 +229,6 @@ export class TelemetryDomain {
   }
 
   #nowMs(): number {
-    return this.#host.scheduler.nowUnixMs()
+    return this.#host.scheduler.nowMs()
   }
 }

@@ -87,12 +87,12 @@ export class BatteryConfigurationController extends EditingController<
   BatteryState,
   BatteryConfigurationSnapshot
 > {
-  readonly #clock: Pick<Scheduler, "nowUnixMs">
+  readonly #clock: Pick<Scheduler, "nowMs">
   readonly #numbers = oncePerTable(monitorNumbers)
   readonly #settings = oncePerTable(listSettings)
   #writtenAtMs = 0
 
-  constructor(clock: Pick<Scheduler, "nowUnixMs">) {
+  constructor(clock: Pick<Scheduler, "nowMs">) {
     super({ ...AT_REST, drafts: NO_DRAFTS, capture: undefined, pendingSources: [] })
     this.#clock = clock
   }
@@ -148,7 +148,7 @@ export class BatteryConfigurationController extends EditingController<
     const context = referenceFor(vehicle, id)
     if (factor === undefined || !lookupBatteryReference(id, context))
       throw new Error("当前数据来源未提供可校准的系数。")
-    const at = this.#clock.nowUnixMs()
+    const at = this.#clock.nowMs()
     const reported = readBattery(vehicle, number, at)[kind] ?? 0
     // A report from before the last write was worked out with another factor.
     const isOfNow = (lastReport(vehicle, number)?.lastSeenAtMs ?? 0) > this.#writtenAtMs
@@ -170,7 +170,7 @@ export class BatteryConfigurationController extends EditingController<
   async applyCalibration(measured: number): Promise<void> {
     const vehicle = this.#ready()
     const { capture } = this.state
-    if (!capture || this.#clock.nowUnixMs() - capture.at > BATTERY_CALIBRATION_MAX_AGE_MS)
+    if (!capture || this.#clock.nowMs() - capture.at > BATTERY_CALIBRATION_MAX_AGE_MS)
       throw new Error("采样已失效，请重新采样。")
     const { id, factor: before, monitor, version } = capture
     if (referenceRelease(vehicle) !== version || monitorOf(vehicle, id) !== monitor)
@@ -193,7 +193,7 @@ export class BatteryConfigurationController extends EditingController<
   }
 
   protected override watched(vehicle: RuntimeSnapshot): readonly unknown[] {
-    const nowMs = this.#clock.nowUnixMs()
+    const nowMs = this.#clock.nowMs()
     return this.#numbers(vehicle).flatMap(number => Object.values(readBattery(vehicle, number, nowMs)))
   }
 
@@ -206,7 +206,7 @@ export class BatteryConfigurationController extends EditingController<
       this.expert,
       blocked === "" && !state.busy,
     )
-    const nowMs = this.#clock.nowUnixMs()
+    const nowMs = this.#clock.nowMs()
     return {
       ...state,
       version: referenceRelease(vehicle),
@@ -273,7 +273,7 @@ export class BatteryConfigurationController extends EditingController<
           rebootRequired: this.state.rebootRequired || needsRestart(item),
         }),
     })
-    this.#writtenAtMs = this.#clock.nowUnixMs()
+    this.#writtenAtMs = this.#clock.nowMs()
     if (outcome.end === "overtaken") return false
     const count = outcome.confirmed.length
     this.update({

@@ -98,7 +98,7 @@ export class CalibrationHost {
   }
 
   get nowMs(): number {
-    return this.#owner.scheduler.nowUnixMs()
+    return this.#owner.scheduler.nowMs()
   }
 
   get isCalibrating(): boolean {

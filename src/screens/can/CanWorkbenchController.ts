@@ -203,7 +203,7 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
     return {
       // The warning that a node was left without firmware.
       ...(update && update.status !== "completed" && { page: "can" }),
-      ...(mayStillRead(update, this.#scheduler.nowUnixMs()) && {
+      ...(mayStillRead(update, this.#scheduler.nowMs()) && {
         closing: "正在升级 CAN 节点固件。现在关闭，节点会停留在引导程序中。",
       }),
     }
@@ -218,14 +218,14 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
       expert: this.expert,
       connected: vehicle !== undefined && isLinkOpen(vehicle),
       armed: vehicle?.vehicle?.armed ?? false,
-      now: this.#scheduler.nowUnixMs(),
+      now: this.#scheduler.nowMs(),
       drafts: this.state.drafts.map(draft => judgeDraft(draft, this.#bus)),
     }
   }
 
   protected override watched(vehicle: RuntimeSnapshot): readonly unknown[] {
     const { status, error, firmwareUpdate } = this.#bus
-    const beat = status === "active" && Math.floor(this.#scheduler.nowUnixMs() / SHOWN_EVERY_MS)
+    const beat = status === "active" && Math.floor(this.#scheduler.nowMs() / SHOWN_EVERY_MS)
     return [isLinkOpen(vehicle), status, error, firmwareUpdate?.status, beat]
   }
 
@@ -265,14 +265,14 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
     this.endTurn()
     this.#sync()
     if (this.#active && this.expert) return
-    if (!mayStillRead(this.#bus.firmwareUpdate, this.#scheduler.nowUnixMs())) void this.stop()
+    if (!mayStillRead(this.#bus.firmwareUpdate, this.#scheduler.nowMs())) void this.stop()
     else this.#updateWatch = this.#scheduler.repeat(() => this.#stopAfterUpdate(), SHOWN_EVERY_MS)
   }
 
   /** The update goes with the bus, so its outcome is kept for the user's return. */
   #stopAfterUpdate(): void {
     const update = this.#bus.firmwareUpdate
-    if (mayStillRead(update, this.#scheduler.nowUnixMs())) return
+    if (mayStillRead(update, this.#scheduler.nowMs())) return
     void this.stop()
     if (!update) return
     const outcome = `节点 ${update.nodeId} · ${FIRMWARE_STATUS_LABELS[update.status]}。`
@@ -327,7 +327,7 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
     const { runtime, vehicle } = this.#guard(mustBeDisarmed)
     refuse(vehicle.canBus.status === "active" ? "" : "请先连接 CAN 总线。")
     const node = vehicle.canBus.nodes.find(candidate => candidate.nodeId === nodeId)
-    if (!node || isNodeStale(node, this.#scheduler.nowUnixMs())) throw new Error("节点离线或数据已过期。")
+    if (!node || isNodeStale(node, this.#scheduler.nowMs())) throw new Error("节点离线或数据已过期。")
     return { runtime, node }
   }
 

@@ -1,4 +1,5 @@
 // The MAVLink inspector's screen. The inspector listens only while this is shown.
+import { steadyNowMs } from "../../basics/steadyClock"
 import "./inspector.css"
 import type { PageView } from "../../contracts/pages"
 import { confirmInSession } from "../../editing/askInSession"
@@ -12,7 +13,7 @@ import type { InspectorMessageStats, SortOrder } from "./statistics"
 
 export function createInspectorScreen(inspector: InspectorController): PageView {
   const choices = new InspectorChoices()
-  let nowMs = Date.now()
+  let nowMs = steadyNowMs()
   let seenRevision: number | undefined
   let drawnMessage = choices.message
   const request = (kind: RequestKind) => () => requestMessage(inspector, screen, choices, kind)
@@ -20,7 +21,7 @@ export function createInspectorScreen(inspector: InspectorController): PageView 
     follow: [inspector],
     draw: () => {
       const snapshot = inspector.getSnapshot()
-      if (!snapshot.paused) nowMs = Date.now()
+      if (!snapshot.paused) nowMs = steadyNowMs()
       if (snapshot.revision !== seenRevision) screen.clearFailure()
       seenRevision = snapshot.revision
       return inspectorPage({ inspector: snapshot, choices, nowMs, failure: screen.failure() })

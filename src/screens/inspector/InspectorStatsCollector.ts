@@ -196,7 +196,7 @@ export class InspectorStatsCollector {
 
   #hearReceived({ header, message: typed, byteLength }: MavlinkEnvelope): void {
     const message: InspectedMessage = typed
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     const { counters } = this.#sender(header)
     let counter = counters.get(message.type)
     if (!counter) {
@@ -215,7 +215,7 @@ export class InspectorStatsCollector {
   #hearSent({ header, message, byteLength }: MavlinkEnvelope): void {
     const counter = this.#sent.get(message.type) ?? new MessageCounter(message.type, header, message)
     this.#sent.set(message.type, counter)
-    counter.add(message, byteLength, this.#host.scheduler.nowUnixMs())
+    counter.add(message, byteLength, this.#host.scheduler.nowMs())
   }
 
   #appendRecordedMessage(message: RecordedMessage, bytes: number): void {
@@ -238,7 +238,7 @@ export class InspectorStatsCollector {
   }
 
   #sample(): Partial<InspectorState> {
-    const nowMs = this.#host.scheduler.nowUnixMs()
+    const nowMs = this.#host.scheduler.nowMs()
     for (const { samples } of this.#plots) dropSamplesBefore(samples, nowMs - PLOT_WINDOW_MS)
     return {
       stats: this.#received.map(counter => counter.sample(nowMs)),

@@ -129,7 +129,7 @@ export class FlightModesController extends EditingController<EditingState, Fligh
 
   protected describe(vehicle: RuntimeSnapshot | undefined): FlightModesSnapshot {
     const settings = this.#settings(vehicle, vehicle?.liveVerification.rcInput.channelCount ?? 0)
-    const channels = liveChannels(vehicle, this.#scheduler.nowUnixMs())
+    const channels = liveChannels(vehicle, this.#scheduler.nowMs())
     const channelPwm = validPwm(channels, settings.channel.value)
     const armPwm = validPwm(channels, settings.armChannel)
     const armReversed = isSwitchReversed(settings.armChannel, vehicle)
@@ -187,7 +187,7 @@ export class FlightModesController extends EditingController<EditingState, Fligh
     const wanted = new Map(values)
     for (const [id, value] of wanted) validate(vehicle, id, value)
     const switches = channelsToCheck(wanted, vehicle)
-    const checkSwitches = (now: RuntimeSnapshot) => requireArmLow(switches, now, this.#scheduler.nowUnixMs())
+    const checkSwitches = (now: RuntimeSnapshot) => requireArmLow(switches, now, this.#scheduler.nowMs())
     checkSwitches(vehicle)
 
     const items = [...wanted].flatMap(([id, value]) =>
@@ -217,7 +217,7 @@ export class FlightModesController extends EditingController<EditingState, Fligh
   }
 
   #isFresh(vehicle: RuntimeSnapshot | undefined): boolean {
-    return isInputFresh(vehicle, this.#scheduler.nowUnixMs()) && !isReceiverLost(vehicle)
+    return isInputFresh(vehicle, this.#scheduler.nowMs()) && !isReceiverLost(vehicle)
   }
 }
 

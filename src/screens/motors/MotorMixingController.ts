@@ -68,7 +68,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     this.#scheduler = scheduler
   }
 
-  readonly liveMotors = (): LiveMotors => readLiveMotors(this.vehicle, this.#scheduler.nowUnixMs())
+  readonly liveMotors = (): LiveMotors => readLiveMotors(this.vehicle, this.#scheduler.nowMs())
 
   acknowledge(removed = true): void {
     if (removed) {
@@ -280,7 +280,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     const { runtime, vehicle } = this.pass(BENCH_GUARD)
     const { acknowledged } = this.state
     const confirmation = { propsRemoved: acknowledged, testAreaClear: acknowledged }
-    refuse(motorTestBlockingReasons(vehicle, request, confirmation, options, this.#scheduler.nowUnixMs())[0])
+    refuse(motorTestBlockingReasons(vehicle, request, confirmation, options, this.#scheduler.nowMs())[0])
     return () => runtime.runMotorTest(request, options)
   }
 

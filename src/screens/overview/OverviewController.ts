@@ -58,7 +58,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
         if (this.#followed !== followed || followed.snapshot?.connection.kind !== "connected") return
         // Pieces of a log on its way would fill the catalogue with noise.
         if (envelope.message.type === "LOG_DATA") return
-        this.#received.hear(envelope, followed.snapshot.vehicle, this.#clock.nowUnixMs())
+        this.#received.hear(envelope, followed.snapshot.vehicle, this.#clock.nowMs())
       }),
     )
     this.publish()
@@ -117,7 +117,7 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
   }
 
   #project(): OverviewSnapshot {
-    const nowMs = this.#clock.nowUnixMs()
+    const nowMs = this.#clock.nowMs()
     const runtime = this.#followed?.snapshot
     const read = readingsAt(nowMs, isConnected(runtime))
     const readings = readVehicle(runtime?.liveVerification, this.#received, read)

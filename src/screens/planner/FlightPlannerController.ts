@@ -137,7 +137,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   readonly onVehicleLost = (listener: () => void): (() => void) => this.#lossListeners.add(listener)
 
   readonly getSnapshot = (): FlightPlannerSnapshot => {
-    const nowMs = this.#clock.nowUnixMs()
+    const nowMs = this.#clock.nowMs()
     const { heartbeatAtMs, positionAtMs, position, ...facts } = this.#facts
     const vehicle = this.#runtimeSnapshot?.vehicle
     const connected = this.#line !== undefined
@@ -239,7 +239,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#acceptSnapshot(runtime, runtime.getSnapshot())
     const vehicle = this.#line?.vehicle
     if (header.systemId !== vehicle?.systemId || header.componentId !== vehicle.componentId) return
-    this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowUnixMs()) }
+    this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowMs()) }
     if (message.type === "MISSION_CURRENT" && this.#onVehicle.isContradictedBy(message.total))
       this.#doubt(MISSION, "飞控上的任务已改变；请重新读取核对。")
     if (this.#operation?.isRunning && isForThisStation(message)) this.#operation.receive(message)
@@ -249,7 +249,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     if (this.#operation?.isRunning) this.#operation.supervise()
     const { stale } = this.getSnapshot()
     if (this.#control) {
-      const isAbandoned = this.#clock.nowUnixMs() - this.#control.inputAtMs > CONTROL_LASTS_MS
+      const isAbandoned = this.#clock.nowMs() - this.#control.inputAtMs > CONTROL_LASTS_MS
       if (isAbandoned || stale) this.stopControl()
     }
     if (stale && !this.#wasStale) this.#lossListeners.tell()
@@ -490,7 +490,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     const channels = readStickChannels(this.#runtimeSnapshot, map)
     if (!channels) throw new Error("遥控通道设置未知；请等待参数读取完成后再启用操控。")
     if (map?.join() !== this.#stickMap) throw new Error("遥控通道映射已更改；请重启飞控后再启用操控。")
-    this.#control = { inputAtMs: this.#clock.nowUnixMs(), channels }
+    this.#control = { inputAtMs: this.#clock.nowMs(), channels }
     this.emit()
   }
 
@@ -501,7 +501,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     if (!this.#control) throw new Error("操控未启用。")
     if (!areValidSticks(sticks)) throw new Error("操控输入无效。")
     const { channels } = this.#control
-    this.#control = { inputAtMs: this.#clock.nowUnixMs(), channels }
+    this.#control = { inputAtMs: this.#clock.nowMs(), channels }
     if (this.#isSendingSticks) return
     this.#isSendingSticks = true
     try {

@@ -199,7 +199,7 @@ export class PositioningController extends EditingController<State, PositioningS
 
   protected describe(vehicle: RuntimeSnapshot | undefined): PositioningSnapshot {
     const { busy, error, note, gps, baseline, ridStatus } = this.state
-    const nowMs = this.clock.nowUnixMs()
+    const nowMs = this.clock.nowMs()
     const fields = listPositioningFields(vehicle)
     const broadcast = this.#broadcast.status()
     return {
@@ -225,7 +225,7 @@ export class PositioningController extends EditingController<State, PositioningS
   }
 
   protected override watched(): readonly unknown[] {
-    return [Math.floor(this.clock.nowUnixMs() / AGE_STEP_MS)]
+    return [Math.floor(this.clock.nowMs() / AGE_STEP_MS)]
   }
 
   protected override whileAttached(runtime: PositioningRuntime): readonly (() => void)[] {
@@ -254,7 +254,7 @@ export class PositioningController extends EditingController<State, PositioningS
     // The type first: a log download brings thousands of messages a second, and a snapshot has its price.
     if (!REPORT_MESSAGES.has(envelope.message.type)) return
     const vehicle = this.vehicle?.vehicle
-    const changes = vehicle && readReport(this.state, envelope, vehicle, this.clock.nowUnixMs())
+    const changes = vehicle && readReport(this.state, envelope, vehicle, this.clock.nowMs())
     if (changes) this.update(changes)
   }
 }

@@ -71,7 +71,7 @@ export class RemoteIdBroadcast {
         if (broadcast !== this.#broadcast) return
         if (!(await send(message))) return
         sent.count++
-        sent.lastMs = clock.nowUnixMs()
+        sent.lastMs = clock.nowMs()
       }
     } catch (failure) {
       if (broadcast !== this.#broadcast) return

@@ -90,7 +90,7 @@ export class RtcmInjection {
   /** `stopSource` is called once, however the run ends. */
   start(source: string, stopSource?: () => void): number {
     this.stop()
-    this.#run = newRun(source, this.#sender.clock.nowUnixMs())
+    this.#run = newRun(source, this.#sender.clock.nowMs())
     this.#stopSource = stopSource
     this.#isActive = true
     return this.#token
@@ -159,7 +159,7 @@ export class RtcmInjection {
       }
       run.frames++
       run.bytes += frame.length
-      run.lastMs = this.#sender.clock.nowUnixMs()
+      run.lastMs = this.#sender.clock.nowMs()
     }
     this.#sender.emit()
   }

@@ -73,7 +73,7 @@ export class ArmingBlock {
     // Answers name only the command: that to a lift must not pass for this one's.
     await this.#lifting
     if (!isCurrent()) return false
-    this.#sinceMs = this.#scheduler.nowUnixMs()
+    this.#sinceMs = this.#scheduler.nowMs()
     const result = await tell(runtime, 1, BLOCK_TIMEOUT_MS)
     // An autopilot obeys, and answers that it doesn't know the command.
     return result === MAV_RESULT.ACCEPTED || result === MAV_RESULT.UNSUPPORTED
@@ -93,7 +93,7 @@ export class ArmingBlock {
 
   /** A vehicle that was started after the block was asked for knows nothing of it. */
   hearUptime(uptimeMs: number): void {
-    const startedAtMs = this.#scheduler.nowUnixMs() - uptimeMs
+    const startedAtMs = this.#scheduler.nowMs() - uptimeMs
     if (this.#sinceMs !== undefined && startedAtMs > this.#sinceMs + UPTIME_TOLERANCE_MS) this.#end()
   }
 

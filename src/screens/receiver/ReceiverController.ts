@@ -181,7 +181,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   async startCalibration(): Promise<void> {
     const { values } = this.#idle(this.#requireInput)
     if (!RCMAP_PARAMS.every(id => values.get(id))) throw new Error("请先配置主通道映射。")
-    await this.#openWizard(() => newCalibration(this.#scheduler.nowUnixMs()))
+    await this.#openWizard(() => newCalibration(this.#scheduler.nowMs()))
   }
 
   next(): void {
@@ -233,7 +233,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
       progress,
       fresh: this.#isFresh(vehicle),
       receiverLost: isReceiverLost(vehicle),
-      wizard: wizard && showWizard(wizard, this.#scheduler.nowUnixMs()),
+      wizard: wizard && showWizard(wizard, this.#scheduler.nowMs()),
       plan,
       trimWarning,
       armingHeldBy: this.armingBlock.holder(this.#armingStick(vehicle)),
@@ -326,7 +326,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
     try {
       if (wizard.phase !== "review") refuse(guardText(this.#requireInput, vehicle))
       this.#requireSameParameters(vehicle, "接收机参数已变化，请重新采集。")
-      if (wizard.phase === "prepare" && this.#scheduler.nowUnixMs() >= wizard.due) this.next()
+      if (wizard.phase === "prepare" && this.#scheduler.nowMs() >= wizard.due) this.next()
       else this.#consumeFrame(wizard, vehicle)
     } catch (failure) {
       this.#closeWizard({ error: errorText(failure, "操作失败。") + CAPTURE_STOPPED, note: "" }, false)
@@ -383,7 +383,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   /** A plane follows a new mapping at once, a copter after a restart: so both channels count. */
   #armingStick(vehicle: RuntimeSnapshot | undefined): ArmingStick {
     const values = this.#values(vehicle)
-    const nowMs = this.#scheduler.nowUnixMs()
+    const nowMs = this.#scheduler.nowMs()
     const sticks = [this.#armingChannel, armingChannel(vehicle, values)].map(channel =>
       armingStick(vehicle, channel, values, nowMs),
     )
@@ -452,10 +452,10 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   }
 
   #isFresh(vehicle: RuntimeSnapshot | undefined): boolean {
-    return isInputFresh(vehicle, this.#scheduler.nowUnixMs())
+    return isInputFresh(vehicle, this.#scheduler.nowMs())
   }
 
   #channels(vehicle: RuntimeSnapshot | undefined): PwmList {
-    return freshChannels(vehicle, this.#scheduler.nowUnixMs())
+    return freshChannels(vehicle, this.#scheduler.nowMs())
   }
 }

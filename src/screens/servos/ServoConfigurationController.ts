@@ -50,17 +50,17 @@ export class ServoConfigurationController extends EditingController<
   ServoConfigurationSnapshot,
   EditingRuntime & Pick<ArduPilotRuntime, "downloadRemoteFile">
 > {
-  readonly #clock: Pick<Scheduler, "nowUnixMs">
+  readonly #clock: Pick<Scheduler, "nowMs">
   readonly #timerReads = new Turns()
   #active = false
 
-  constructor(clock: Pick<Scheduler, "nowUnixMs">) {
+  constructor(clock: Pick<Scheduler, "nowMs">) {
     super({ ...AT_REST, timerKey: "", timers: new Map(), timerStatus: "", timerLoading: false })
     this.#clock = clock
   }
 
   /** Not part of the snapshot: they change too often to draw the whole table for them. */
-  readonly liveOutputs = (): readonly LiveServo[] => readLiveServos(this.vehicle, this.#clock.nowUnixMs())
+  readonly liveOutputs = (): readonly LiveServo[] => readLiveServos(this.vehicle, this.#clock.nowMs())
 
   setActive(shown: boolean): void {
     this.#active = shown

@@ -1,7 +1,9 @@
 // Shows one camera: asks the relay for it, draws its pictures, and connects again by itself when they stop. A picture
 // on the canvas is always a live one; without a connection the canvas is black.
+
 import { errorText } from "../../basics/errorText"
 import { isRecord } from "../../basics/records"
+import { steadyNowMs } from "../../basics/steadyClock"
 import { type IsCurrent, Turns } from "../../basics/Turns"
 import type { VideoStreamConfig } from "../../basics/videoStreamConfig"
 import { PlayerSurface } from "./PlayerSurface"
@@ -82,7 +84,7 @@ export class VideoPlayer {
 
   #open({ url, token }: VideoRelaySettings, isCurrent: IsCurrent): void {
     const socket = openSocket(url)
-    const connection: Connection = { socket, isCurrent, startedMs: Date.now(), phase: "open" }
+    const connection: Connection = { socket, isCurrent, startedMs: steadyNowMs(), phase: "open" }
     this.#socket = socket
     this.#timer = setTimeout(() => {
       this.#surface.showFailure("连接超时，请启动本地中继并允许浏览器访问本地网络。")
@@ -139,7 +141,7 @@ export class VideoPlayer {
     if (phase === "refused") return
     this.#failedAttempts += 1
     const delayS = Math.min(MAX_DELAY_S, 2 ** this.#failedAttempts)
-    if (Date.now() - startedMs >= CONNECT_MS) this.#failedAttempts = 1
+    if (steadyNowMs() - startedMs >= CONNECT_MS) this.#failedAttempts = 1
     this.#surface.show("error", `视频连接中断，${delayS} 秒后重连…`)
     this.#timer = setTimeout(() => void this.#connect(), delayS * 1000)
   }

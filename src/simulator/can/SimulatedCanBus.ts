@@ -70,7 +70,7 @@ export class SimulatedCanBus {
     this.#transfers.reset()
     this.#transferIds.clear()
     this.#update = undefined
-    this.#forwarding = which === 0 ? undefined : { bus, sinceMs: this.#scheduler.nowUnixMs() }
+    this.#forwarding = which === 0 ? undefined : { bus, sinceMs: this.#scheduler.nowMs() }
     return this.broadcasts()
   }
 
@@ -158,7 +158,7 @@ export class SimulatedCanBus {
   }
 
   #uptimeSec(): number {
-    const nowMs = this.#scheduler.nowUnixMs()
+    const nowMs = this.#scheduler.nowMs()
     return Math.max(1, Math.floor((nowMs - (this.#forwarding?.sinceMs ?? nowMs)) / 1000))
   }
 

@@ -23,7 +23,7 @@ export class Telemetry {
 
   /** The link is open, and time begins to run. */
   start(moves: boolean): void {
-    this.#startedAtMs = this.#scheduler.nowUnixMs()
+    this.#startedAtMs = this.#scheduler.nowMs()
     this.#moves = moves
   }
 
@@ -60,7 +60,7 @@ export class Telemetry {
   }
 
   #moment(): VehicleMoment {
-    const nowMs = this.#scheduler.nowUnixMs()
+    const nowMs = this.#scheduler.nowMs()
     const elapsedMs = Math.max(0, nowMs - (this.#startedAtMs ?? nowMs))
     return {
       elapsedMs,

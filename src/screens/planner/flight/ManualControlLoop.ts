@@ -111,7 +111,7 @@ export class ManualControlLoop {
   /** The system's own menus and hotkeys take the keyboard without a word: a key that repeated falls silent. */
   #hasLostKeys(): boolean {
     const last = this.#lastDown
-    return !!last?.repeats && this.#options.clock.nowUnixMs() - last.atMs > REPEATS_WITHIN_MS
+    return !!last?.repeats && this.#options.clock.nowMs() - last.atMs > REPEATS_WITHIN_MS
   }
 
   readonly #press = (event: KeyboardEvent): void => {
@@ -121,7 +121,7 @@ export class ManualControlLoop {
       this.stop()
       return
     }
-    this.#lastDown = { code, repeats, atMs: this.#options.clock.nowUnixMs() }
+    this.#lastDown = { code, repeats, atMs: this.#options.clock.nowMs() }
     if (!isForFlying(event)) return
     event.preventDefault()
     if (code === "Escape") {

@@ -115,11 +115,11 @@ export class CommandStep extends Operation<void> {
     this.#sign = isModeStep || !this.#trustsAnswers ? sign : undefined
     this.#isShown = !this.#sign
     this.#canTakeBack = canTakeBack && command.id === FLIGHT_COMMAND.arm && command.params[0] === 1
-    this.#dueMs = line.clock.nowUnixMs() + ANSWER_WITHIN_MS
+    this.#dueMs = line.clock.nowMs() + ANSWER_WITHIN_MS
   }
 
   get mayBeAnswered(): boolean {
-    return !this.#isAnswered && this.line.clock.nowUnixMs() < this.#dueMs
+    return !this.#isAnswered && this.line.clock.nowMs() < this.#dueMs
   }
 
   start(): void {
@@ -134,7 +134,7 @@ export class CommandStep extends Operation<void> {
     if (!this.isRunning) return
     this.fail(reason)
     if (!this.#canTakeBack || this.#isAnswered) return
-    this.#dueMs = this.line.clock.nowUnixMs() + ANSWER_WITHIN_MS
+    this.#dueMs = this.line.clock.nowMs() + ANSWER_WITHIN_MS
     this.#sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
   }
 
@@ -150,7 +150,7 @@ export class CommandStep extends Operation<void> {
   }
 
   supervise(): void {
-    if (this.line.clock.nowUnixMs() < this.#dueMs) return
+    if (this.line.clock.nowMs() < this.#dueMs) return
     this.cancel(
       this.#isModeStep
         ? "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"

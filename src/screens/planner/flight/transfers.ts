@@ -35,7 +35,7 @@ export abstract class Transfer extends Operation<Plan> {
   constructor({ line, kind, report }: TransferSetup) {
     super(line, report)
     this.about = { ...addressOf(line), mission_type: kind }
-    this.#startedMs = line.clock.nowUnixMs()
+    this.#startedMs = line.clock.nowMs()
   }
 
   receive(message: MavlinkMessage): void {
@@ -44,7 +44,7 @@ export abstract class Transfer extends Operation<Plan> {
   }
 
   supervise(): void {
-    const nowMs = this.line.clock.nowUnixMs()
+    const nowMs = this.line.clock.nowMs()
     const waiting = this.#unanswered
     if (nowMs - this.#startedMs > LONGEST_TRANSFER_MS) this.cancel("任务超时，请重新读取核实飞控状态。")
     else if (!waiting || nowMs < waiting.dueMs) return
@@ -62,7 +62,7 @@ export abstract class Transfer extends Operation<Plan> {
 
   /** Sends a message that wants an answer. */
   protected transmit(message: MavlinkMessage, sends = 1): void {
-    this.#unanswered = { message, sends, dueMs: this.line.clock.nowUnixMs() + RESEND_AFTER_MS }
+    this.#unanswered = { message, sends, dueMs: this.line.clock.nowMs() + RESEND_AFTER_MS }
     void this.send(message)
   }
 

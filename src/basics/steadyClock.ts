@@ -1,0 +1,12 @@
+// The steady clock tells how long ago something was. The computer's own clock can jump: it is set right when the
+// computer finds a network, and by hand. That one only names dates.
+
+/** Milliseconds since 1970 as the program began, and from then on evenly. It may stand still while the computer sleeps. */
+export const steadyNowMs = (): number => performance.timeOrigin + performance.now()
+
+/** The date of a moment on the steady clock, by the computer's clock as it stands now. */
+export function dateOfSteadyMs(steadyMs: number): number {
+  // The two drift apart by a few milliseconds, which must not tip a moment into the second before.
+  const correctionS = Math.round((Date.now() - steadyNowMs()) / 1000)
+  return steadyMs + correctionS * 1000
+}
