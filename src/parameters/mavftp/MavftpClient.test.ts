@@ -181,6 +181,24 @@ test("a vehicle that falls silent ends the download, and the queue goes on", asy
   expect(isSame(await finish(second), someBytes(10))).toBe(true)
 })
 
+test("what was meant for one vehicle is not carried out on the next", async () => {
+  const { clock, client, vehicle, finish } = await meetDisk({ "/a.lua": someBytes(300), "/b.lua": "b" })
+  cannot("rename")(vehicle)
+  const upload = client.uploadRemoteFile("/a.lua", someBytes(100_000))
+  const formatted: string[] = []
+  const waiting = Promise.allSettled([
+    client.deleteRemotePath("/b.lua"),
+    client.formatStorage(async () => formatted.push("SD")),
+  ])
+  await clock.passAsync(100, 10)
+  client.cancelAll(new Error("Another vehicle answers."))
+  vehicle.files.set("/a.lua", someBytes(5))
+  expect(await finish(upload)).toHaveProperty("message", expect.stringContaining("/a.lua 可能不完整"))
+  expect(await finish(waiting)).toMatchObject([{ status: "rejected" }, { status: "rejected" }])
+  expect([...vehicle.files.keys(), ...formatted]).toEqual(["/a.lua", "/b.lua"])
+  expect(await finish(client.deleteRemotePath("/b.lua"))).toBeUndefined()
+})
+
 test("a file without a known size is read until its end", async () => {
   const { client, finish } = await meetDisk({ "@SYS/empty.txt": "", "@SYS/tasks.txt": someBytes(450) })
   expect(await finish(client.downloadRemoteFileBurst("@SYS/empty.txt"))).toEqual(new Uint8Array())

@@ -64,8 +64,9 @@ export class MavftpClient implements RemoteFileClient {
     if (reply.reqOpcode === MAV_FTP_OPCODE.BURST_READ_FILE) this.#activeBurst?.handleBurstPacket(reply)
   }
 
-  /** Fails whatever is under way. */
+  /** The vehicle is gone: fails whatever is under way or waits. */
   cancelAll(error: Error): void {
+    this.#transferQueue.endTurn(error)
     this.#staleSessionsCleared = false
     this.#activeBurst?.fail(error)
     this.#requests.rejectAll(error)
@@ -158,7 +159,8 @@ export class MavftpClient implements RemoteFileClient {
     return this.#options.requestTimeoutMs ?? MAVFTP_REQUEST_TIMEOUT_MS
   }
 
-  #ask(request: FtpRequest, timeoutMs = this.#timeoutMs): Promise<FtpPayload> {
+  async #ask(request: FtpRequest, timeoutMs = this.#timeoutMs): Promise<FtpPayload> {
+    this.#transferQueue.checkTurn()
     return this.#requests.send(request, timeoutMs)
   }
 

@@ -1,6 +1,9 @@
 // The vehicle serves one file session at a time, so file operations wait for each other, in the order in which
-// they were asked for.
+// they were asked for. Each is meant for the vehicle that was there then: whoever still waits when it is gone fails.
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
+
+/** Lasts as long as the vehicle does. */
+type Turn = { ended?: Error }
 
 export class TransferQueue {
   readonly #scheduler: Scheduler
@@ -8,6 +11,8 @@ export class TransferQueue {
   readonly #lastTransferActivityAtMs: () => number
   /** Settles when the last operation in the queue has ended. Never fails. */
   #tail: Promise<unknown> = Promise.resolve()
+  #turn: Turn = {}
+  #running: Turn = this.#turn
 
   constructor(scheduler: Scheduler, stallMs: number, lastTransferActivityAtMs: () => number) {
     this.#scheduler = scheduler
@@ -15,9 +20,25 @@ export class TransferQueue {
     this.#lastTransferActivityAtMs = lastTransferActivityAtMs
   }
 
+  /** The vehicle of all operations so far is gone. */
+  endTurn(error: Error): void {
+    this.#turn.ended = error
+    this.#turn = {}
+  }
+
+  /** Fails when the vehicle of the running operation is gone. The next one must not get what was meant for it. */
+  checkTurn(): void {
+    if (this.#running.ended) throw this.#running.ended
+  }
+
   run<T>(work: () => Promise<T>): Promise<T> {
     const predecessor = this.#tail
-    const operation = this.#awaitPredecessor(predecessor).then(work)
+    const turn = this.#turn
+    const operation = this.#awaitPredecessor(predecessor).then(() => {
+      this.#running = turn
+      this.checkTurn()
+      return work()
+    })
     // Who gave up waiting leaves its place only when the operation before it has ended.
     this.#tail = Promise.allSettled([predecessor, operation])
     return operation
