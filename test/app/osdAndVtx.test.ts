@@ -46,7 +46,7 @@ test("an element is dragged and written, and the grid follows the video system",
   await page.locator(".osd-caption", { hasText: "60 × 22" }).waitFor()
 })
 
-test("a transmitter is switched on, and one frequency changes in its file", async () => {
+test("a transmitter is switched on, takes a band of its own table, and one frequency changes in that", async () => {
   const { page } = app
   const path = "@VTX/vtxtable.dat"
   await page.evaluate(() => corvaneLive?.disconnect())
@@ -60,10 +60,16 @@ test("a transmitter is switched on, and one frequency changes in its file", asyn
   await page.getByRole("switch", { name: "图传控制" }).click()
   await see("飞控兼容表")
   expect(file()).toMatch(/^.{166}c4c9e62a$/)
+  await page.locator("#param-VTX_BAND").selectOption("R Raceband")
+  await confirmWrite(1)
+  await see("已写入并回读确认 1 项。")
+  expect(writesHeard(vehicle).at(-1)).toBe("VTX_BAND=1")
   await click("编辑副本")
   await page.getByLabel("Raceband 频道 1 MHz").fill("5660")
   await page.keyboard.press("Enter")
-  expect(await confirmWrite(1)).toBe("写入完整频段表，并回读确认。")
+  expect(await confirmWrite(1)).toBe(
+    "写入完整频段表，并回读确认。\n图传频率将变为 5660 MHz（原为 5658 MHz）。",
+  )
   await see("已写入并回读确认 1 项。")
   expect(file()).toMatch(/^.{166}22df915a$/)
   await page.evaluate(() => corvaneLive?.disconnect())

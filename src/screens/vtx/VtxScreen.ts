@@ -5,7 +5,7 @@ import { confirmPlan } from "../../editing/askInSession"
 import { parseValueText } from "../../parameters/values"
 import { changeText, createScreen, type EventElement, readParameterControl, type Screen } from "../../ui/kit"
 import type { VtxConfigurationController } from "./VtxConfigurationController"
-import { fieldLabel, vtxPage } from "./vtxPage"
+import { fieldLabel, frequencyChangeText, vtxPage } from "./vtxPage"
 
 type Vtx = VtxConfigurationController
 
@@ -46,9 +46,11 @@ function setFrequency(vtx: Vtx, { dataset, value = "" }: EventElement): void {
 }
 
 async function save(vtx: Vtx, screen: Screen): Promise<void> {
-  const { plan, tableChanged } = vtx.getSnapshot()
+  const snapshot = vtx.getSnapshot()
+  const { plan, tableChanged } = snapshot
   const changes = plan.map(write => `${fieldLabel(write.id)}：${changeText(write)}`)
-  const lines = tableChanged ? ["写入完整频段表，并回读确认。", ...changes] : changes
+  const table = tableChanged ? "写入完整频段表，并回读确认。" : ""
+  const lines = [table, frequencyChangeText(snapshot), ...changes].filter(line => line !== "")
   const planNow = () => [vtx.getSnapshot().plan, vtx.getSnapshot().imported]
   const ids = plan.map(({ id }) => id)
   if (await confirmPlan(vtx, screen, { title: "确认 VTX 修改", lines, ids, planNow })) await vtx.apply()

@@ -182,17 +182,32 @@ function mappedTable({ source, imported, preview }: Vtx): Content {
   )
 }
 
+/** VTX_BAND is a place in the table that the vehicle will hold. Without one of its own, the factory's stands. */
+function bandOptions(vtx: Vtx): readonly ParameterOption[] {
+  const factory = fieldOf(vtx, "VTX_BAND")?.meta?.options ?? []
+  if (vtx.source !== "ftp" || !vtx.preview) return [...factory, ...(vtx.userBands ? USER_BAND_OPTIONS : [])]
+  const label = ({ letter, name }: VtxBand) => (name === letter ? name : `${letter} ${name}`)
+  return vtx.preview.bands.slice(0, factory.length).map((band, value) => ({ value, label: label(band) }))
+}
+
+/** What a changed table makes of the band and the channel. Empty when they stand for the same frequency. */
+export function frequencyChangeText({ current, preview, fields }: Vtx): string {
+  const [band, channel] = ["VTX_BAND", "VTX_CHANNEL"].map(id => fields.find(field => field.id === id))
+  if (!current || !preview || current === preview || !band || !channel) return ""
+  const before = current.bands[band.current]?.frequencies[channel.current]
+  const after = preview.bands[band.value]?.frequencies[channel.value]
+  if (before === after) return ""
+  const from = before ? `（原为 ${before} MHz）` : ""
+  return after ? `图传频率将变为 ${after} MHz${from}。` : `新表未启用当前频段与频道${from}，请改选频道。`
+}
+
 function settingsCard(vtx: Vtx): Markup {
-  const bands = [
-    ...(fieldOf(vtx, "VTX_BAND")?.meta?.options ?? []),
-    ...(vtx.userBands ? USER_BAND_OPTIONS : []),
-  ]
   const aside = html`<span class="vtx-step">02 / 状态与模式</span>`
   return card(
     { title: "图传工作设置", icon: "sliders", aside, className: "vtx", attributes: { id: "vtx-settings" } },
     statusStrip(vtx),
     fieldRows(
-      settingRow(vtx, "VTX_BAND", bands),
+      settingRow(vtx, "VTX_BAND", bandOptions(vtx)),
       settingRow(vtx, "VTX_CHANNEL", CHANNEL_OPTIONS),
       settingRow(vtx, "VTX_POWER"),
       settingRow(vtx, "VTX_MAX_POWER"),
