@@ -64,6 +64,8 @@ export type PositioningSnapshot = BroadcastStatus & {
   readonly otherVehicle: boolean
   readonly busy: boolean
   readonly error: string
+  /** What a lost link or another vehicle has ended, and is still off. */
+  readonly interruption: string
   readonly notice: string
   readonly fields: readonly PositioningField[]
   readonly context: TableReference | undefined
@@ -76,6 +78,7 @@ export type PositioningSnapshot = BroadcastStatus & {
 }
 
 type State = EditingState & Reports
+type Interruption = { readonly cause: string; readonly ended: readonly string[] }
 
 const FRESH: State = { ...AT_REST, ...NO_REPORTS }
 const NO_LINK = "请连接飞控并等待链路恢复。"
@@ -87,6 +90,10 @@ const ENDED_BY: Readonly<Record<Exclude<TurnEnd, "detached">, string>> = {
   "link-lost": "飞控连接断开",
   "vehicle-changed": "飞控已重启或更换",
 }
+const INJECTION = "差分注入"
+const BROADCAST = "Remote ID 发送"
+const interruptionText = ({ cause, ended }: Interruption): string =>
+  ended.length > 0 ? `${cause}，${ended.join("和 ")}已停止。请重新开始。` : ""
 /** The ages in a snapshot are at most so much behind. */
 const AGE_STEP_MS = 500
 
@@ -94,8 +101,8 @@ export class PositioningController extends EditingController<State, PositioningS
   readonly clock: Scheduler
   readonly #injection: RtcmInjection
   readonly #broadcast: RemoteIdBroadcast
-  /** What ended without the user's will. It outlives the link, until something is started again. */
-  #interruption = ""
+  /** What ended without the user's will. It outlives the link, until each is started again. */
+  #interruption: Interruption = { cause: "", ended: [] }
 
   constructor(clock: Scheduler) {
     super(FRESH)
@@ -109,7 +116,11 @@ export class PositioningController extends EditingController<State, PositioningS
         return true
       },
       emit: () => this.emit(),
-      showError: error => this.update({ error }),
+      // It ended by itself, perhaps in flight, when nobody looks at this screen.
+      showError: error => {
+        this.runtime?.appendStatusEntry("warning", error)
+        this.update({ error })
+      },
     }
     this.#injection = new RtcmInjection(sender)
     this.#broadcast = new RemoteIdBroadcast(sender)
@@ -155,8 +166,7 @@ export class PositioningController extends EditingController<State, PositioningS
   startInjection(source: string, stopSource?: () => void): number {
     this.pass(LINK)
     const token = this.#injection.start(source, stopSource)
-    this.#interruption = ""
-    this.update({ error: "" })
+    this.#settleInterruption(INJECTION)
     return token
   }
 
@@ -182,8 +192,7 @@ export class PositioningController extends EditingController<State, PositioningS
     if (!confirmed || vehicle?.armed !== false) throw new Error("请在上锁状态确认身份与位置。")
     if (parameterValue(snapshot, "DID_ENABLE") !== 1) throw new Error("请先启用飞控 RID 子系统并重启。")
     validateRemoteIdIdentity(identity)
-    this.#interruption = ""
-    this.update({ error: "" })
+    this.#settleInterruption(BROADCAST)
     await this.#broadcast.start(identity, vehicle.systemId)
   }
 
@@ -210,7 +219,8 @@ export class PositioningController extends EditingController<State, PositioningS
       armed: vehicle?.vehicle?.armed ?? false,
       otherVehicle: isOtherVehicle(vehicle),
       busy,
-      error: error || this.#interruption,
+      error,
+      interruption: interruptionText(this.#interruption),
       notice: note,
       fields,
       context: nearestContext(vehicle),
@@ -241,13 +251,21 @@ export class PositioningController extends EditingController<State, PositioningS
   }
 
   #tellInterruption(cause: string): void {
-    const ended = [
-      ...(this.#injection.isActive ? ["差分注入"] : []),
-      ...(this.#broadcast.status().ridActive ? ["Remote ID 发送"] : []),
-    ].join("和 ")
-    if (!ended) return
-    this.#interruption = `${cause}，${ended}已停止。请重新开始。`
-    this.runtime?.appendStatusEntry("warning", this.#interruption)
+    const active = [
+      ...(this.#injection.isActive ? [INJECTION] : []),
+      ...(this.#broadcast.status().ridActive ? [BROADCAST] : []),
+    ]
+    if (active.length === 0) return
+    const { ended } = this.#interruption
+    const nowEnded = [INJECTION, BROADCAST].filter(name => active.includes(name) || ended.includes(name))
+    this.#interruption = { cause, ended: nowEnded }
+    this.runtime?.appendStatusEntry("warning", interruptionText(this.#interruption))
+  }
+
+  #settleInterruption(started: string): void {
+    const { cause, ended } = this.#interruption
+    this.#interruption = { cause, ended: ended.filter(name => name !== started) }
+    this.update({ error: "" })
   }
 
   #receive(envelope: MavlinkEnvelope): void {

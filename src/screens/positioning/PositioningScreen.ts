@@ -17,6 +17,7 @@ import {
   feedbackLine,
   html,
   type Markup,
+  notice,
   pageHead,
   readParameterControl,
   type Screen,
@@ -107,11 +108,12 @@ export class PositioningScreen implements PageView {
         ? [gpsCards(now), this.#injection.draw(now), parameters]
         : [parameters, remoteIdStatusCards(now), this.#identity.draw(now)]
     // A refused request is a notice too, but gets no tick.
-    const notice = now.notice === WRITTEN ? { note: now.notice } : { progress: now.notice }
+    const outcome = now.notice === WRITTEN ? { note: now.notice } : { progress: now.notice }
     return html`
       ${this.#page === "rtk" ? rtkHead() : remoteIdHead()}
+      ${now.interruption && notice(now.interruption, { tone: "warning", attributes: { "data-row": "interruption" } })}
       <div class="stack positioning">${cards}</div>
-      ${feedbackLine({ error: this.#screen.failure() || now.error, ...notice })}`
+      ${feedbackLine({ error: this.#screen.failure() || now.error, ...outcome })}`
   }
 
   #drawn(root: HTMLElement): void {

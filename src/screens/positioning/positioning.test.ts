@@ -135,12 +135,13 @@ test.each<[string, (bench: Bench) => unknown, string]>([
   ],
 ])("%s ends the run, and nothing of it reaches the next", async (_name, happen, reason) => {
   const made = await bench()
-  const { clock, vehicle, adapter, peer, now } = made
+  const { clock, vehicle, runtime, adapter, peer, now } = made
   await adapter.start(NTRIP)
   await happen(made)
   await clock.passAsync(15_000)
   expect([now().injection.active, peer.isOpen]).toEqual([false, false])
   expect(now().error).toContain(reason)
+  expect(runtime.getSnapshot().statusTexts.map(({ text }) => text)).toContain(now().error)
 
   await adapter.start({ kind: "serial", path: "COM4", baud: 115_200 })
   peer.say(CORRECTIONS)
@@ -292,7 +293,7 @@ test.each<[string, (bench: Bench) => void, string]>([
     const told = `${why}差分注入和 Remote ID 发送已停止。请重新开始。`
     expect(runtime.getSnapshot().statusTexts.map(({ text }) => text)).toContain(told)
     positioning.attach(runtime)
-    expect(now().error).toBe(told)
+    expect([now().error, now().interruption]).toEqual(["", told])
   },
 )
 
