@@ -66,7 +66,6 @@ test("the simulated nodes are read, one is changed beyond its range, and one is 
   await see("1.12")
   await sendFirmware(nodeImage(612))
   await see("612 / 612 字节")
-  await press("重新读取")
   await see("1.13")
 })
 

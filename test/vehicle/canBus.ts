@@ -149,8 +149,7 @@ export class StrictNode {
     const info = payloads.encodeGetNodeInfoResponse({
       status: this.#status,
       softwareVersion: {
-        major: 1,
-        minor: 9,
+        ...(isRunning ? { major: 1, minor: this.bootloader.flashed ? 10 : 9 } : { major: 2, minor: 0 }),
         optionalFieldFlags: 3,
         vcsCommit: 0x8264a9b4,
         imageCrc: 2n ** 63n,

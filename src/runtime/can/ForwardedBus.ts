@@ -32,6 +32,8 @@ export class ForwardedBus {
   readonly escTelemetry = new SortedRecords<CanEscStatus>()
   framesReceived = 0
   firmwareUpdate: NodeFirmwareUpdate | undefined
+  /** Nodes that have begun to run something else since they were asked who they are: their bootloader, or new firmware. */
+  readonly #changed = new Set<number>()
   #lastEscEmitAtMs = 0
 
   constructor(context: BusContext) {
@@ -110,6 +112,7 @@ export class ForwardedBus {
   #handleNodeStatus({ sourceNodeId: nodeId, payload }: CompleteDroneCanTransfer, nowMs: number): void {
     const status = decodeNodeStatus(payload)
     if (!status) return
+    const modeBefore = this.context.nodes.get(nodeId)?.mode
     const node = this.context.nodes.upsertNode(nodeId, nowMs, {
       health: canHealthName(status.health),
       mode: canModeName(status.mode),
@@ -118,14 +121,18 @@ export class ForwardedBus {
       vendorStatusCode: status.vendorSpecificStatusCode,
     })
     this.#updateOf(nodeId)?.hearMode(node.mode)
-    if (!node.name) void this.requestGetNodeInfo(nodeId)
-    if (node.paramFetch.status === "idle") this.walk.begin(nodeId)
+    const hasChanged = modeBefore !== undefined && modeBefore !== node.mode
+    if (hasChanged) this.#changed.add(nodeId)
+    if (!node.name || this.#changed.has(nodeId)) void this.requestGetNodeInfo(nodeId)
+    if (node.paramFetch.status === "idle" || (hasChanged && node.mode === "operational"))
+      this.walk.begin(nodeId)
     this.context.emit()
   }
 
   #handleGetNodeInfoResponse({ sourceNodeId, payload }: CompleteDroneCanTransfer, nowMs: number): void {
     const info = decodeGetNodeInfoResponse(payload)
     if (!info) return
+    this.#changed.delete(sourceNodeId)
     const { name, hardwareVersion: hardware, softwareVersion } = info
     const { major, minor, vcsCommit, imageCrc } = softwareVersion
     this.context.nodes.upsertNode(sourceNodeId, nowMs, {

@@ -312,14 +312,18 @@ test.each<[string, string, number, RegExp | undefined]>([
 })
 
 test("a node whose new firmware doesn't run is said to have none, and can be given another", async () => {
-  const { gps, update, pass, shown } = await readBus()
+  const { gps, update, pass, shown, node } = await readBus()
   await update(nodeImage(20_000).reverse())
   await pass(4000)
   expect(shown().bus.firmwareUpdate).toMatchObject({ status: "error", error: NO_FIRMWARE })
+  expect(node()?.swVersion).toMatchObject({ major: 2, minor: 0 })
+  gps.parameters.delete("DEBUG")
   await update(nodeImage(20_000))
-  await pass(4000)
+  await pass(6000)
   expect(shown().bus.firmwareUpdate).toMatchObject({ status: "completed" })
   expect(gps.bootloader.flashed).toEqual(nodeImage(20_000))
+  expect(node()?.swVersion).toMatchObject({ major: 1, minor: 10 })
+  expect(names(node())).toEqual(RECORDED_NAMES.filter(name => name !== "DEBUG"))
 })
 
 test("a piece that is asked for again long after the last one is still served", async () => {

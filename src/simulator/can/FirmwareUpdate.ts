@@ -8,7 +8,7 @@ import {
   FILE_READ_SIGNATURE,
 } from "../../protocol/droneCan/payloads"
 import { buildServiceTransferFrames, GCS_CAN_NODE_ID } from "../../protocol/droneCan/transfers"
-import type { SimulatedCanNode } from "./canNodes"
+import { NODE_MODE, type SimulatedCanNode } from "./canNodes"
 
 /** A shorter piece is the last one. */
 const FULL_PIECE_BYTES = 256
@@ -55,6 +55,7 @@ export class FirmwareUpdate {
     this.#receivedBytes += piece.data.length
     if (piece.data.length >= FULL_PIECE_BYTES) return this.askForMore()
     this.#node.swMinor++
+    this.#node.mode = NODE_MODE.initialization
     return []
   }
 }

@@ -26,7 +26,7 @@ import {
   TransferReassembler,
 } from "../../protocol/droneCan/transfers"
 import { MAV_CMD } from "../../protocol/enumerations"
-import { ESC_REPORTER_NODE_ID, SIMULATED_CAN_NODES, type SimulatedCanNode } from "./canNodes"
+import { ESC_REPORTER_NODE_ID, NODE_MODE, SIMULATED_CAN_NODES, type SimulatedCanNode } from "./canNodes"
 import { FirmwareUpdate } from "./FirmwareUpdate"
 import { answerService, statusOf } from "./nodeServices"
 
@@ -129,7 +129,10 @@ export class SimulatedCanBus {
       sourceNodeId: node.nodeId,
       transferId: this.#nextTransferId(`node ${node.nodeId}`),
     }
-    return buildMessageTransferFrames(transfer, encodeNodeStatus(statusOf(node, this.#uptimeSec())))
+    const status = encodeNodeStatus(statusOf(node, this.#uptimeSec()))
+    // One that has just started says so once.
+    node.mode = NODE_MODE.operational
+    return buildMessageTransferFrames(transfer, status)
   }
 
   #escStatus(escIndex: number): DroneCanFrame[] {

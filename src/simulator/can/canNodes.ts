@@ -11,6 +11,8 @@ export type SimulatedCanParameter = {
   readonly max: DroneCanValue
 }
 
+export const NODE_MODE = { operational: 0, initialization: 1 } as const
+
 export type SimulatedCanNode = {
   readonly nodeId: number
   readonly name: string
@@ -22,7 +24,7 @@ export type SimulatedCanNode = {
   readonly hwMinor: number
   readonly uniqueId: Uint8Array
   readonly health: number
-  readonly mode: number
+  mode: number
   readonly params: readonly SimulatedCanParameter[]
 }
 
@@ -80,7 +82,7 @@ function node(
   rows: readonly Row[],
 ): SimulatedCanNode {
   const uniqueId = simulatedUniqueId(nodeId)
-  const healthy = { health: 0, mode: 0 }
+  const healthy = { health: 0, mode: NODE_MODE.operational }
   const params = rows.map(parameter)
   return { nodeId, name, swMajor, swMinor, vcsCommit, hwMajor, hwMinor, uniqueId, ...healthy, params }
 }
