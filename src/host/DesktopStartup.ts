@@ -3,9 +3,9 @@ import { mkdir } from "node:fs/promises"
 import { join } from "node:path"
 import { findBrowser } from "../../tools/findBrowser.mjs"
 import { sleep } from "../basics/deadlines"
+import { allFinished } from "./beforeExit"
 import { BridgeServer } from "./bridge/BridgeServer"
 import { fileServices } from "./files/fileServices"
-import { finishReplacing } from "./files/replaceFile"
 import { SavedDownloads } from "./files/SavedDownloads"
 import { desktopFirmwareService, MACHINE_DEVICES } from "./firmware/DesktopFirmwareService"
 import { NativeSocketManager } from "./links/NativeSocketManager"
@@ -28,6 +28,8 @@ const MAIN_WINDOW = {
 } as const
 /** Services that take longer to close are left behind. */
 const QUIT_MS = 2000
+/** So long the largest log may take onto a slow memory stick. A disk that has gone never answers. */
+const FINISH_MS = 120_000
 /** A little longer than the page waits for the vehicle to answer. */
 const LAST_WORDS_MS = 1200
 
@@ -81,8 +83,9 @@ export class DesktopStartup {
     await Promise.race([this.#disconnectPage(), sleep(LAST_WORDS_MS)])
     // The links go after the browser: a page that is closing may still be sending the stop of a motor.
     const links = Promise.resolve(this.#shell?.close()).finally(() => this.#sockets.closeAll())
-    const closing = [this.#webHost?.close(), links, video, this.#updates?.close(), finishReplacing()]
+    const closing = [this.#webHost?.close(), links, video, this.#updates?.close()]
     await Promise.race([Promise.allSettled(closing), sleep(QUIT_MS)])
+    await Promise.race([allFinished(), sleep(FINISH_MS)])
     await this.#instance?.release()
     process.exit(exitCode)
   }

@@ -1,9 +1,11 @@
 // The folder that receives downloaded logs and recordings. The user chooses it once. A log never takes the place of
-// another: where its name is taken, it gets a number.
-import { type FileHandle, open, realpath, rm, stat } from "node:fs/promises"
+// another: where its name is taken, it gets a number. Under that name it is always whole.
+import { randomUUID } from "node:crypto"
+import { open, realpath, rename, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { SavedFile } from "../../contracts/desktop"
-import { hasCode, readReplacedFile, replaceFile } from "./replaceFile"
+import { finishBeforeExit } from "../beforeExit"
+import { hasCode, readReplacedFile, replaceFile, writeNewFile } from "./replaceFile"
 
 const LOG_NAME = /^\d{4}(-\d{2}){5}\.(bin|tlog)$/
 const MAX_LOG_BYTES = 512 * 1024 * 1024
@@ -41,19 +43,30 @@ export class LogDirectoryStore {
     return this.#selecting
   }
 
-  async save(name: unknown, bytes: unknown): Promise<SavedFile> {
+  save(name: unknown, bytes: unknown): Promise<SavedFile> {
+    return finishBeforeExit(this.#save(name, bytes))
+  }
+
+  async #save(name: unknown, bytes: unknown): Promise<SavedFile> {
     if (typeof name !== "string" || !LOG_NAME.test(name)) throw new Error("日志文件名无效。")
     if (!(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > MAX_LOG_BYTES) {
       throw new Error("日志数据无效。")
     }
     const folder = await this.get()
     if (!folder) throw new Error("请重新选择日志下载目录。")
-    for (let number = 0; number < MAX_SAME_NAMES; number++) {
-      const candidate = number === 0 ? name : name.replace(".", ` (${number}).`)
-      const path = join(folder, candidate)
-      if (await writeNewFile(path, bytes)) return { path, name: candidate }
+    const part = join(folder, `${name}.${randomUUID()}.part`)
+    try {
+      await writeNewFile(part, bytes)
+      const free = await takeFreeName(folder, name)
+      const path = join(folder, free)
+      await rename(part, path).catch(async failure => {
+        await rm(path)
+        throw failure
+      })
+      return { path, name: free }
+    } finally {
+      await rm(part, { force: true }).catch(() => undefined)
     }
-    throw new Error("同名日志过多，请更换下载目录。")
   }
 
   async #askUser(): Promise<string | undefined> {
@@ -81,22 +94,16 @@ async function realFolder(path: string): Promise<string> {
   return real
 }
 
-/** False when the name is taken. A failure leaves no part of the file behind. */
-async function writeNewFile(path: string, bytes: Uint8Array): Promise<boolean> {
-  let file: FileHandle
-  try {
-    file = await open(path, "wx")
-  } catch (failure) {
-    if (hasCode(failure, "EEXIST")) return false
-    throw failure
+/** Puts an empty file in the log's place, so that no other log takes the name. */
+async function takeFreeName(folder: string, name: string): Promise<string> {
+  for (let number = 0; number < MAX_SAME_NAMES; number++) {
+    const candidate = number === 0 ? name : name.replace(".", ` (${number}).`)
+    try {
+      await (await open(join(folder, candidate), "wx")).close()
+      return candidate
+    } catch (failure) {
+      if (!hasCode(failure, "EEXIST")) throw failure
+    }
   }
-  try {
-    await file.writeFile(bytes)
-    await file.close()
-    return true
-  } catch (failure) {
-    await file.close().catch(() => undefined)
-    await rm(path).catch(() => undefined)
-    throw failure
-  }
+  throw new Error("同名日志过多，请更换下载目录。")
 }

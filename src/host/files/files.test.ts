@@ -6,6 +6,7 @@ import { bridgeSender } from "../../../test/support/bridgeSender"
 import { localServer } from "../../../test/support/localServer"
 import { scratchFolder } from "../../../test/support/scratchFolder"
 import { standInProgram } from "../../../test/support/standIns"
+import { allFinished } from "../beforeExit"
 import { showFileDialog } from "../system/showFileDialog"
 import { readDownload } from "../web/download"
 import { fetchLuaSource } from "./fetchLuaSource"
@@ -74,6 +75,25 @@ test("logs of one name never replace each other, and their folder is remembered 
     [1],
     [2],
   ])
+
+  // Whoever ends the process waits, and a log that is still being written doesn't pass for a whole one.
+  const [later, size] = ["2026-01-02-03-04-06.bin", 2 ** 25]
+  let isSaved = false
+  void logs.save(later, new Uint8Array(size)).then(() => {
+    isSaved = true
+  })
+  const sizes: number[] = []
+  const watch = async () => {
+    while (!isSaved)
+      sizes.push(
+        await stat(join(folder, later)).then(
+          found => found.size,
+          () => 0,
+        ),
+      )
+  }
+  const [isWhole] = await Promise.all([allFinished().then(() => isSaved), watch()])
+  expect([isWhole, sizes.filter(seen => seen > 0 && seen < size)]).toEqual([true, []])
 
   for (const name of [`../${LOG}`, `${LOG}/../../start.sh`]) {
     await expect(logs.save(name, Uint8Array.of(1))).rejects.toThrow("日志文件名无效。")

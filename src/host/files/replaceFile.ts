@@ -3,6 +3,7 @@
 // pass through the same temporary name.
 import { mkdir, open, readFile, rename, rm } from "node:fs/promises"
 import { dirname, resolve } from "node:path"
+import { finishBeforeExit } from "../beforeExit"
 
 export const OWNER_ONLY = 0o600
 
@@ -18,7 +19,7 @@ export function replaceFile(path: string, text: string): Promise<void> {
       if (lastWrites.get(file) === settled) lastWrites.delete(file)
     })
   lastWrites.set(file, settled)
-  return written
+  return finishBeforeExit(written)
 }
 
 /** Sees what every earlier `replaceFile` has written. Nothing when there is no such file. */
@@ -32,11 +33,6 @@ export async function readReplacedFile(path: string): Promise<string | undefined
   }
 }
 
-/** For whoever is about to end the process. */
-export async function finishReplacing(): Promise<void> {
-  await Promise.all(lastWrites.values())
-}
-
 export const hasCode = (failure: unknown, code: string): boolean =>
   failure instanceof Error && "code" in failure && failure.code === code
 
@@ -45,15 +41,25 @@ async function writeWhole(file: string, text: string): Promise<void> {
   await mkdir(dirname(file), { recursive: true })
   // One that is left over would keep its own permissions, and a link would lead elsewhere.
   await rm(temporary, { force: true })
-  const handle = await open(temporary, "wx", OWNER_ONLY)
   try {
-    await handle.writeFile(text)
-    await handle.sync()
-    await handle.close()
+    await writeNewFile(temporary, text, OWNER_ONLY)
     await rename(temporary, file)
-  } catch (failure) {
-    await handle.close().catch(() => undefined)
+  } finally {
     await rm(temporary, { force: true }).catch(() => undefined)
-    throw failure
+  }
+}
+
+/** Resolves when the contents are on the disk. */
+export async function writeNewFile(
+  path: string,
+  contents: string | Uint8Array,
+  mode?: number,
+): Promise<void> {
+  const file = await open(path, "wx", mode)
+  try {
+    await file.writeFile(contents)
+    await file.sync()
+  } finally {
+    await file.close()
   }
 }

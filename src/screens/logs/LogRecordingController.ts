@@ -5,6 +5,7 @@ import { errorText } from "../../basics/errorText"
 import { localTimeName } from "../../basics/localTimeName"
 import { type IsCurrent, Turns } from "../../basics/Turns"
 import type { AbortHandle, TransferProgress } from "../../contracts/files"
+import type { Held } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { OnboardLogEntry, VerifiedLog } from "../../contracts/services"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
@@ -102,6 +103,8 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
   readonly #tasks = new Turns()
   #abort: AbortHandle | undefined
   #transfer: Promise<VerifiedLog> | undefined
+  /** Whole logs on their way to the disk. Neither a cancel nor the end of the link stops them. */
+  #saving = 0
 
   constructor(host: LogRecordingHost) {
     super(AT_REST)
@@ -231,10 +234,19 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
     const gpsMs = await this.#host.gpsTime(bytes)
     if (!isCurrent()) return
     const name = logFileName(gpsMs ?? startMs)
-    await this.#host.saveFile(name, bytes)
+    this.#saving++
+    await this.#host.saveFile(name, bytes).finally(() => this.#saving--)
     const naming =
       gpsMs === undefined ? "无有效 GPS 时间，采用下载时的本机时间" : "采用日志内 GPS 时间，按本机时区命名"
     if (isCurrent()) this.update({ message: `完整性校验通过；已交给本地下载：${name}（${naming}）。` })
+  }
+
+  held(): Held {
+    if (this.#saving === 0) return {}
+    return {
+      closing: "日志正在保存。现在关闭，可能需要重新下载。",
+      restart: "请等待日志保存完成，再安装软件更新。",
+    }
   }
 
   // ---- Erasing
