@@ -8,7 +8,7 @@
 import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
-import { fieldsInUse, isInUse, isTextField, type TextField } from "./typedText"
+import { fieldsInUse, isAheadOfMarkup, isInUse, isTextField, type TextField } from "./typedText"
 
 /** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
@@ -183,8 +183,11 @@ function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
   if (live.hasAttribute("data-island") && next.hasAttribute("data-island")) return
   // Most of a page stays as it is from one drawing to the next, and the browser sees that much faster.
   if (live.isEqualNode(next) && !next.matches(HOLDS_MORE) && !next.querySelector(HOLDS_MORE)) return
-  // The user is typing, and the markup still holds the value from before.
-  const typed = isBeingTyped(live, focused) && isTextField(next) && next.value === live.defaultValue
+  // The user is typing, and the markup holds the value from before, or that of an entry before this one.
+  const typed =
+    isBeingTyped(live, focused) &&
+    isTextField(next) &&
+    (next.value === live.defaultValue || isAheadOfMarkup(live))
   copyAttributes(live, next)
   globalThis.corvaneParameterHelp?.copy(live, next)
   morphChildren(live, next, focused)

@@ -6,6 +6,8 @@ import { installTypingGuard } from "./typedText"
 beforeAll(installTypingGuard)
 
 let written: string[]
+/** What the vehicle holds. */
+let values: Record<string, string>
 let field: HTMLInputElement
 let screen: Screen
 /** Ends the write that is under way. */
@@ -14,11 +16,12 @@ let finishWrite: (failure?: Error) => void
 beforeEach(() => {
   document.body.innerHTML = "<main></main>"
   written = []
+  values = { A: "12", B: "12" }
   let busy = false
   screen = createScreen({
     follow: [],
     draw: () => html`
-      ${["A", "B"].map(id => textField({ id, "data-param": id, value: "12", disabled: busy }))}
+      ${["A", "B"].map(id => textField({ id, "data-param": id, value: values[id] ?? "", disabled: busy }))}
       <div class="feedback-line">${screen.failure() && html`<p data-tone="trouble">${screen.failure()}</p>`}</div>`,
     actions: {
       "change [data-param]": async control => {
@@ -30,6 +33,7 @@ beforeEach(() => {
         }).finally(() => {
           busy = false
         })
+        values[id] = text
       },
     },
   })
@@ -73,3 +77,19 @@ test("a number that is entered during a write is written whole, and not at all w
   await expect.poll(() => other?.value).toBe("12")
   expect(written).toHaveLength(2)
 })
+
+test.each([
+  ["entered and left", "{Tab}", "{Shift}"],
+  ["still typed", "{Shift}", "{Enter}"],
+])(
+  "a second number in the same field is %s while the first is written, and takes its place",
+  async (_name, before, after) => {
+    await userEvent.fill(field, "960")
+    await userEvent.keyboard(`{Enter}{Control>}a{/Control}961${before}`)
+    finishWrite()
+    await expect.poll(() => field.defaultValue).toBe("960")
+    await userEvent.keyboard(after)
+    await expect.poll(() => written).toEqual(["A 960", "A 961"])
+    expect(field.value).toBe("961")
+  },
+)

@@ -11,19 +11,28 @@ export function isTextField(element: unknown): element is TextField {
   return element instanceof HTMLInputElement && !NOT_TYPED.has(element.type)
 }
 
-/** Fields whose text was entered and is still being dealt with. */
-const enteredFields = new WeakSet<Element>()
+/** What was last entered into a field, and how many of its entries are still being dealt with. */
+const entered = new WeakMap<Element, { text: string; pending: number }>()
+
+const isPending = (field: Element): boolean => (entered.get(field)?.pending ?? 0) > 0
 
 /** While this runs, the field shows what was entered. */
 export async function keepText(field: Element, run: () => Promise<void>): Promise<void> {
-  enteredFields.add(field)
+  const state = entered.get(field) ?? { text: "", pending: 0 }
+  entered.set(field, state)
+  if (isTextField(field)) state.text = field.value
+  state.pending++
   await run()
-  enteredFields.delete(field)
+  state.pending--
 }
+
+/** Whether the last entry still waits, or the user has typed on since. Then even a new value in the markup must wait. */
+export const isAheadOfMarkup = (field: TextField): boolean =>
+  isPending(field) || (entered.get(field)?.text ?? field.value) !== field.value
 
 /** True while no drawing may put another text into it. `focused` is what has the focus. */
 export const isInUse = (field: Element, focused: Element | null): boolean =>
-  field === focused || field === interrupted?.field || enteredFields.has(field)
+  field === focused || field === interrupted?.field || isPending(field)
 
 /** Its text at the moment when the focus was taken away. */
 let interrupted: { readonly field: TextField; readonly text: string } | undefined
@@ -80,7 +89,7 @@ function holdBack(event: Event): void {
 
 /** For the browser, the text has been said. So it stays silent, unless something else was typed since. */
 function finish(target: EventTarget | null, countsAgain: boolean): void {
-  const isAgain = countsAgain && entry?.field === target && !enteredFields.has(entry.field)
+  const isAgain = countsAgain && entry?.field === target && !isPending(entry.field)
   const said = interrupted?.field === target ? interrupted : isAgain && entry
   if (!said) return
   interrupted = undefined
