@@ -13,6 +13,8 @@ import { VerifiedLogReader, type VerifiedLogReaderOptions } from "./VerifiedLogR
 const PROGRESS_PERIOD_MS = 100
 const END_AGAIN_MS = 1000
 const STREAM_WATCH_MS = 60_000
+/** What comes after such a pause was asked for by somebody else. */
+const STREAM_END_MS = 2000
 
 export class VerifiedLogDownload {
   readonly #host: VerifiedLogDownloadHost
@@ -60,8 +62,12 @@ export class VerifiedLogDownload {
   #endStream(id: number, target: LogTarget): void {
     const { session, scheduler, nowMs, isReadElsewhere } = this.#host
     let toldAtMs = nowMs()
+    let heardAtMs = toldAtMs
     const stopWatching = session.onMessage(({ message }) => {
       if (message.type !== "LOG_DATA" || message.id !== id || this.#wire || isReadElsewhere()) return
+      const pauseMs = nowMs() - heardAtMs
+      heardAtMs += pauseMs
+      if (pauseMs > STREAM_END_MS) return stopWatching()
       if (nowMs() - toldAtMs < END_AGAIN_MS) return
       toldAtMs = nowMs()
       session.send({ type: "LOG_REQUEST_END", ...target }).catch(() => {})
