@@ -10,7 +10,12 @@ import {
   encodeExecuteOpcodeRequest,
 } from "../../protocol/droneCan/payloads"
 import type { BusContext } from "./BusContext"
-import { canValueFromSnapshot, canValuesEqual } from "./canValues"
+import {
+  canValueFromSnapshot,
+  canValuesEqual,
+  canValueToSnapshot,
+  formatCanParameterValue,
+} from "./canValues"
 import type { ParameterWalk } from "./ParameterWalk"
 
 const CAN_WRITE_RETRY_MS = 600
@@ -25,6 +30,8 @@ type CanPendingWrite = {
   readonly nodeId: number
   readonly paramName: string
   readonly value: DroneCanValue
+  /** What the node has instead. */
+  heldValue?: DroneCanValue
   attempts: number
   lastSentMs: number
 }
@@ -90,7 +97,11 @@ export class ParameterWrites {
   hear(nodeId: number, { name, value }: ParamGetSetResponse): void {
     const key = `${nodeId}:${name}`
     const write = this.#pendingWrites.get(key)
-    if (!write || !canValuesEqual(write.value, value)) return
+    if (!write) return
+    if (!canValuesEqual(write.value, value)) {
+      write.heldValue = value
+      return
+    }
     this.#pendingWrites.delete(key)
     if (!this.#hasPendingWriteForNode(nodeId) && this.#saveAfterWrites.delete(nodeId)) void this.save(nodeId)
   }
@@ -113,6 +124,7 @@ export class ParameterWrites {
   }
 
   resendOverdue(nowMs: number): void {
+    const givenUp: CanPendingWrite[] = []
     for (const [key, write] of this.#pendingWrites) {
       if (nowMs - write.lastSentMs <= CAN_WRITE_RETRY_MS) continue
       if (write.attempts < CAN_WRITE_MAX_ATTEMPTS) {
@@ -120,15 +132,30 @@ export class ParameterWrites {
         continue
       }
       this.#pendingWrites.delete(key)
-      this.failSave(write.nodeId, "参数写入未收到匹配回读，未保存。")
-      this.#bus.fail(
-        `CAN: write to ${write.paramName} on node ${write.nodeId} was not acknowledged after ${CAN_WRITE_MAX_ATTEMPTS} attempts — the bus may be congested. Try again.`,
-      )
+      givenUp.push(write)
     }
+    for (const nodeId of new Set(givenUp.map(write => write.nodeId)))
+      this.#failWrites(
+        nodeId,
+        givenUp.filter(write => write.nodeId === nodeId),
+      )
   }
 
   clearAllSaveAckWatchdogs(): void {
     for (const nodeId of this.#pendingSaves.keys()) this.#clearSaveAckWatchdog(nodeId)
+  }
+
+  /** A node that answers has changed its value, whatever becomes of the SAVE. Only silence leaves it as it was. */
+  #failWrites(nodeId: number, writes: readonly CanPendingWrite[]): void {
+    const held = writes.flatMap(({ paramName, heldValue }) =>
+      heldValue ? `${paramName} = ${formatCanParameterValue(canValueToSnapshot(heldValue))}` : [],
+    )
+    const difference = held.length > 0 && `节点的值与写入的不同：${held.join("，")}。请核对后重新保存。`
+    this.failSave(nodeId, difference || "参数写入未收到匹配回读，未保存。")
+    this.#bus.fail(
+      difference ||
+        `CAN: write to ${writes.at(-1)?.paramName} on node ${nodeId} was not acknowledged after ${CAN_WRITE_MAX_ATTEMPTS} attempts — the bus may be congested. Try again.`,
+    )
   }
 
   #hasPendingWriteForNode(nodeId: number): boolean {

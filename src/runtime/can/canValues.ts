@@ -1,4 +1,5 @@
-// A parameter's value has two forms: on the wire an int64 is a bigint, in a snapshot it is decimal text.
+// A parameter's value has two forms: on the wire an int64 is a bigint, in a snapshot it is decimal text. And here is
+// how the user reads it.
 import type { DroneCanValue } from "../../contracts/droneCan"
 import type { CanValue } from "../../contracts/services"
 
@@ -18,4 +19,19 @@ export function canValuesEqual(one: DroneCanValue, other: DroneCanValue): boolea
     return Math.fround(one.real32) === Math.fround(other.real32)
   if (one.tag === "bool" && other.tag === "bool") return one.bool === other.bool
   return one.tag === "string" && other.tag === "string" && one.string === other.string
+}
+
+export function formatCanParameterValue(value: CanValue | undefined): string {
+  switch (value?.tag) {
+    case "int64":
+      return value.int64
+    case "real32":
+      return Number.isFinite(value.real32) ? String(value.real32) : "—"
+    case "bool":
+      return String(value.bool)
+    case "string":
+      return value.string
+    default:
+      return "—"
+  }
 }

@@ -10,8 +10,8 @@ import { nodeImage, serveCanBus } from "../../../test/vehicle/canBus"
 import { sameBytes } from "../../basics/bytes"
 import type { CanNode } from "../../contracts/services"
 import { buildMessageTransferFrames } from "../../protocol/droneCan/transfers"
+import { formatCanParameterValue } from "../../runtime/can/canValues"
 import { CanWorkbenchController, type ConfirmRange } from "./CanWorkbenchController"
-import { formatCanParameterValue } from "./parameterText"
 
 const GPS = 125
 const RECORDED = recordedNodes[1]?.parameters ?? []
@@ -143,17 +143,21 @@ test("ten writes whose first echoes are lost are confirmed, and only then saved 
   expect(names(node())).toEqual(RECORDED_NAMES)
 })
 
-test("a value that the node cuts is sent five times, and nothing is saved", async () => {
+test.each([
+  ["cuts", "44", "节点的值与写入的不同：GPS_MIN_ELEV = 44。请核对后重新保存。"],
+  ["doesn't answer for", "-100", "参数写入未收到匹配回读，未保存。"],
+])("a value that the node %s is sent five times, and no SAVE follows", async (how, listed, error) => {
   const { gps, write, pass, shown, node } = await readBus()
+  gps.losesAnswer = request => how !== "cuts" && request === "write GPS_MIN_ELEV"
   await write({ GPS_MIN_ELEV: "300", GPS1_POS_X: "0.1" })
   await pass(5000)
   expect(gps.requests.filter(request => request !== "write GPS1_POS_X")).toEqual(
     Array(5).fill("write GPS_MIN_ELEV"),
   )
   expect(formatCanParameterValue(node()?.parameters.find(({ name }) => name === "GPS_MIN_ELEV")?.value)).toBe(
-    "44",
+    listed,
   )
-  expect(shown()).toMatchObject({ pending: false, error: "参数写入未收到匹配回读，未保存。" })
+  expect(shown()).toMatchObject({ pending: false, error })
   expect(shown().drafts).toHaveLength(2)
 })
 

@@ -2,8 +2,9 @@
 import { errorText } from "../../basics/errorText"
 import type { CanBusSnapshot, CanNode, CanNodeParameter } from "../../contracts/services"
 import { computeChangeRatio } from "../../metadata/rangeConfirmation"
+import { formatCanParameterValue } from "../../runtime/can/canValues"
 import type { CanWrite } from "../../runtime/can/ParameterWrites"
-import { formatCanParameterValue, isOutsideNodeRange, parseCanParameterValue } from "./parameterText"
+import { isOutsideNodeRange, parseCanParameterValue } from "./parameterText"
 
 export type TypedDraft = { readonly nodeId: number; readonly name: string; readonly raw: string }
 

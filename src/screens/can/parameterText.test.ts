@@ -1,7 +1,8 @@
 import { expect, test } from "vitest"
 import { errorText } from "../../basics/errorText"
 import type { CanValue } from "../../contracts/services"
-import { formatCanParameterValue, isOutsideNodeRange, parseCanParameterValue } from "./parameterText"
+import { formatCanParameterValue } from "../../runtime/can/canValues"
+import { isOutsideNodeRange, parseCanParameterValue } from "./parameterText"
 
 const whole = (int64: string): CanValue => ({ tag: "int64", int64 })
 const real = (value: number): CanValue => ({ tag: "real32", real32: Math.fround(value) })

@@ -1,24 +1,9 @@
-// The value of a node's parameter as the user reads and types it. An int64 never passes through a number.
+// The value of a node's parameter as the user types it. An int64 never passes through a number.
 
 import type { CanNodeParameter, CanValue } from "../../contracts/services"
 import { refuse } from "../../editing/guards"
 
 const LONGEST_STRING_BYTES = 128
-
-export function formatCanParameterValue(value: CanValue | undefined): string {
-  switch (value?.tag) {
-    case "int64":
-      return value.int64
-    case "real32":
-      return Number.isFinite(value.real32) ? String(value.real32) : "—"
-    case "bool":
-      return String(value.bool)
-    case "string":
-      return value.string
-    default:
-      return "—"
-  }
-}
 
 /** As the type that the parameter has now. Throws what is wrong with the text; the node's range is not tested. */
 export function parseCanParameterValue(text: string, { value }: CanNodeParameter): CanValue {

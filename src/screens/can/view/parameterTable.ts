@@ -4,10 +4,9 @@
 import { wholeNumbers } from "../../../basics/numbers"
 import { sameItems } from "../../../basics/records"
 import type { CanNodeParameter } from "../../../contracts/services"
-import { isEmptyCanValue } from "../../../runtime/can/canValues"
+import { formatCanParameterValue, isEmptyCanValue } from "../../../runtime/can/canValues"
 import { attributes, corvanePatchHTML, html, type Markup, textField } from "../../../ui/kit"
 import type { CanParameterDraft } from "../canDrafts"
-import { formatCanParameterValue } from "../parameterText"
 import type { CanView } from "./CanChoices"
 
 const TITLES = ["参数", "类型", "当前值", "默认值", "节点范围", "预修改"]
