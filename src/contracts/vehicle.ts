@@ -30,6 +30,11 @@ export type RuntimeSnapshot = {
   readonly parameterStats: ParameterStats
   /** Sorted by name. The same list as before while nothing in it changed. */
   readonly parameters: readonly ParameterEntry[]
+  /**
+   * The channels of roll, pitch, throttle and yaw when the vehicle started, once its table was read. A copter goes on
+   * listening to these until it starts again.
+   */
+  readonly sticksAtStart?: readonly [roll: number, pitch: number, throttle: number, yaw: number]
   readonly setupSections: readonly SetupSectionState[]
   readonly guidedActions: GuidedActions
   readonly motorTest: MotorTestState

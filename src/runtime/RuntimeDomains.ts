@@ -12,8 +12,10 @@ import { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
 import { createParameterApi, ParameterDomain } from "../parameters/ParameterDomain"
 import { decodeParamPackStrict } from "../parameters/paramPack"
 import { PropellerQuestion } from "../parameters/propellers/PropellerQuestion"
+import { readStickMap, type StickMap } from "../parameters/propellers/stickMap"
 import type { MavlinkSession } from "../protocol/MavlinkSession"
 import { currentSigningTimestamp } from "../protocol/signing"
+import { SticksAtStart } from "./board/SticksAtStart"
 import { type MetadataByVehicle, VehicleMetadataDomain } from "./board/VehicleMetadataDomain"
 import { CalibrationGps } from "./calibration/CalibrationGps"
 import { CalibrationParameters } from "./calibration/CalibrationParameters"
@@ -54,8 +56,9 @@ export type RuntimeDomainOptions = Pick<
   Pick<TelemetryDomainHost, "preArmRefreshIntervalMs" | "preArmIssueTtlPolledMs"> & {
     readonly parameterSyncStallRetryMs?: number
     readonly metadataByVehicle?: MetadataByVehicle
-    /** Outlives the link, when the page shares one. */
+    /** These two outlive the link, when the page shares them. */
     readonly turningMotors?: TurningMotors
+    readonly sticksAtStart?: SticksAtStart
   }
 
 export type RuntimeDomainPort = {
@@ -94,10 +97,12 @@ export class RuntimeDomains {
   readonly guidedActions: GuidedActionService
   readonly connection: ConnectionDomain
   readonly #turningMotors: TurningMotors
+  #sticksAtStart: StickMap | undefined
 
   constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
     const { emit } = notifier
     const vehicle = (): VehicleIdentity | undefined => this.connection.getVehicle()
+    const sticksAtStart = options.sticksAtStart ?? new SticksAtStart()
     const parameterView = () => this.parameters.getParameters()
     const appendStatusEntry = (level: StatusLevel, text: string) =>
       this.telemetry.appendStatusEntry(level, text)
@@ -156,6 +161,7 @@ export class RuntimeDomains {
       value: id => this.parameters.getParameter(id)?.value,
       pwm: channel => this.telemetry.getLiveVerification().rcInput.channels[channel - 1],
       isRover: () => vehicle()?.vehicle === "ArduRover",
+      sticksAtStart: this.getSticksAtStart,
     })
     this.parameters = new ParameterDomain({
       ...common,
@@ -178,7 +184,11 @@ export class RuntimeDomains {
       waitForVehicle: waiting => this.connection.waitForVehicle(waiting),
       beginBatch: notifier.beginBatch,
       endBatch: notifier.endBatch,
-      onTableComplete: () => this.telemetry.onParameterTableComplete(),
+      onTableComplete: () => {
+        const map = readStickMap(id => this.parameters.getParameter(id)?.value)
+        this.#sticksAtStart ??= sticksAtStart.meet(map, this.connection.getBootedAtMs())
+        this.telemetry.onParameterTableComplete()
+      },
     })
     this.parameterApi = createParameterApi(this.parameters)
     this.calibrationParameters = new CalibrationParameters(this.parameterApi, getSnapshot)
@@ -289,6 +299,9 @@ export class RuntimeDomains {
     this.parameters.rejectPending(new Error("Runtime destroyed before parameter sync completed."))
   }
 
+  /** Nothing until the table has been read. */
+  readonly getSticksAtStart = (): StickMap | undefined => this.#sticksAtStart
+
   /** The vehicle may be another one from now on. Its parameter table is kept apart (see ParameterDomain.reset). */
   #resetLiveState(): void {
     // Empties the status lines. What is said of a calibration that breaks off here comes after.
@@ -315,6 +328,7 @@ export class RuntimeDomains {
   }
 
   #resetServices(): void {
+    this.#sticksAtStart = undefined
     this.propellers.forget()
     this.metadata.reset()
     this.motorTest.reset()

@@ -18,6 +18,7 @@ export class SnapshotBuilder {
     const vehicle = connection.getVehicle()
     const unsupportedAutopilot = connection.getUnsupportedAutopilot()
     const retained = parameters.getRetained()
+    const sticksAtStart = this.#domains.getSticksAtStart()
     return {
       connection: connection.getConnection(),
       ...(vehicle && { vehicle }),
@@ -37,6 +38,7 @@ export class SnapshotBuilder {
       availableModes: telemetry.getModes(),
       parameterStats: parameters.getStats(),
       parameters: this.#listParameters(),
+      ...(sticksAtStart && { sticksAtStart }),
       setupSections: this.#domains.setupSections.buildSetupSections(),
       guidedActions: guidedActions.getActions(),
       motorTest: motorTest.getState(),

@@ -7,6 +7,7 @@ import type { FirmwareFiles } from "../firmware/FirmwareFiles"
 import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdateController"
 import { LogReviewController } from "../logreview/screen/LogReviewController"
 import { createAbortHandle } from "../parameters/abort"
+import { SticksAtStart } from "../runtime/board/SticksAtStart"
 import { browserScheduler } from "../runtime/browserScheduler"
 import { TurningMotors } from "../runtime/motorTest/TurningMotors"
 import { TlogRecorder } from "../runtime/TlogRecorder"
@@ -48,8 +49,9 @@ export type Controllers = {
   // Motors, outputs, tuning
   readonly servoConfiguration: ServoConfigurationController
   readonly motorMixing: MotorMixingController
-  /** Every link works with this one. */
+  /** Every link works with these two. */
   readonly turningMotors: TurningMotors
+  readonly sticksAtStart: SticksAtStart
   readonly basicTuning: TuningController
   /** The log review has a tuning controller of its own. */
   readonly noiseTuning: TuningController
@@ -130,6 +132,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     servoConfiguration: new ServoConfigurationController(browserScheduler),
     motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
     turningMotors: new TurningMotors(browserScheduler),
+    sticksAtStart: new SticksAtStart(),
     basicTuning: new TuningController(),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),

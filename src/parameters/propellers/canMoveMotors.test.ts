@@ -40,6 +40,8 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["Q_M_PWM_MAX", {}, 1500, true],
   ["BATT_LOW_VOLT", {}, 1500, false],
   ["BATT_LOW_VOLT", {}, 1760, true],
+  // A copter listens to the channel of before until it starts again.
+  ["BATT_LOW_VOLT", { RCMAP_YAW: 5, OLD_YAW: 4 }, 1760, true],
   ["BATT_LOW_VOLT", { RC4_REVERSED: 1 }, 1760, false],
   ["BATT_LOW_VOLT", { RC4_REVERSED: 1 }, 1240, true],
   ["BATT_LOW_VOLT", { ARMING_RUDDER: 0 }, 1760, false],
@@ -51,6 +53,7 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
     value: (id: string) => stored[id],
     pwm: (channel: number) => (channel === 4 ? yaw : 1000),
     isRover: () => stored.ROVER === 1,
+    sticksAtStart: () => (stored.OLD_YAW ? ([1, 2, 3, stored.OLD_YAW] as const) : undefined),
   }
   const change = ids.split(" ").map(item => {
     const [id = "", value] = item.split("=")

@@ -5,17 +5,14 @@
 
 import type { PlannedValue } from "../../contracts/parameters"
 import { heldRight } from "./heldRight"
+import { armingChannels, type StickFacts, throttleChannels } from "./stickMap"
 
 /** The parameters that are written together, or a restart: of the vehicle or of its scripts. */
 export type VehicleChange = readonly PlannedValue[] | "restart"
 
-export type MotorFacts = {
-  /** The stored value of a parameter, if the vehicle has it. */
-  readonly value: (id: string) => number | undefined
+export type MotorFacts = StickFacts & {
   /** What the receiver delivers for a channel, from 1, in µs; 0 or nothing when it lacks it. */
   readonly pwm: (channel: number) => number | undefined
-  /** A rover arms by its steering, all others by yaw. */
-  readonly isRover: () => boolean
 }
 
 /**
@@ -43,10 +40,6 @@ export function canMoveMotors(change: VehicleChange, facts: MotorFacts): boolean
   return change === "restart" || change.some(item => isRisky(item, facts)) || isHeldToArm(facts)
 }
 
-/** Of the stick that arms when it is held right. */
-const armingChannel = ({ value, isRover }: MotorFacts): number =>
-  isRover() ? (value("RCMAP_ROLL") ?? 1) : (value("RCMAP_YAW") ?? 4)
-
 function isRisky(item: PlannedValue, facts: MotorFacts): boolean {
   const { value } = facts
   const id = typeof item === "string" ? item : item.id
@@ -55,7 +48,7 @@ function isRisky(item: PlannedValue, facts: MotorFacts): boolean {
   if (typeof item !== "string" && CHANNEL_FUNCTION.test(id)) return STARTING_OPTIONS.includes(item.value)
   const channel = CHANNEL_END.exec(id)?.[1]
   if (channel !== undefined) {
-    const sticks = [armingChannel(facts), value("RCMAP_THROTTLE") ?? 3]
+    const sticks = [...armingChannels(facts), ...throttleChannels(facts)]
     return sticks.includes(Number(channel)) || STARTING_OPTIONS.includes(value(`RC${channel}_OPTION`) ?? 0)
   }
   const output = OUTPUT_END.exec(id)?.[1]
@@ -67,7 +60,8 @@ function isRisky(item: PlannedValue, facts: MotorFacts): boolean {
 function isHeldToArm(facts: MotorFacts): boolean {
   const { value, pwm } = facts
   if (!value("ARMING_RUDDER")) return false
-  const channel = armingChannel(facts)
-  const stick = pwm(channel)
-  return !!stick && (heldRight(stick, name => value(`RC${channel}_${name}`)) ?? 0) > 0.5
+  return armingChannels(facts).some(channel => {
+    const stick = pwm(channel)
+    return !!stick && (heldRight(stick, name => value(`RC${channel}_${name}`)) ?? 0) > 0.5
+  })
 }

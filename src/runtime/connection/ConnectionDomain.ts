@@ -126,6 +126,11 @@ export class ConnectionDomain {
     return this.#changedWhileArmed
   }
 
+  /** When the vehicle has started, by the steady clock. */
+  getBootedAtMs(): number | undefined {
+    return this.#watch.bootedAtMs
+  }
+
   isVehicleSilent(): boolean {
     return this.#watch.isSilent
   }

@@ -64,6 +64,11 @@ export class VehicleWatch {
     return this.#isSilent
   }
 
+  /** By the steady clock. */
+  get bootedAtMs(): number | undefined {
+    return this.#uptime?.bootedAt.steady
+  }
+
   /** Whoever answers now may not be the vehicle that is known. */
   get isInDoubt(): boolean {
     return this.#isSilent || this.#awaitsBoard

@@ -24,7 +24,7 @@ import {
 } from "./flight/commands"
 import { type FlightFacts, factsIn, isForThisStation, NO_FACTS, PLANNER_HEARS } from "./flight/flightFacts"
 import type { Operation, OperationProgress, VehicleLine } from "./flight/Operation"
-import { readStickChannels, readStickMap, type StickChannels } from "./flight/stickChannels"
+import { isStickMapNew, readStickChannels, type StickChannels } from "./flight/stickChannels"
 import { areValidSticks, releaseMessage, sticksMessage } from "./flight/sticks"
 import {
   ClearTransfer,
@@ -119,8 +119,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   readonly #lastSteps = new Map<number, CommandStep>()
   /** Nothing while manual control is off. */
   #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
-  /** The channels of the sticks when the vehicle was met: a change counts only after its next start. */
-  #stickMap: string | undefined
   #isSendingSticks = false
 
   constructor(clock: Scheduler, desktop = false) {
@@ -194,7 +192,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
-    this.#stickMap = undefined
     this.#lastSteps.clear()
     this.#lossListeners.tell()
   }
@@ -217,10 +214,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     if (!vehicle) this.#isReplaced = false
     else if (before?.vehicle && before.vehicleRevision !== vehicleRevision && snapshot.changedWhileArmed)
       this.#isReplaced = true
-    if (identity === this.#identity) {
-      this.#stickMap ??= readStickMap(snapshot)?.join()
-      return
-    }
+    if (identity === this.#identity) return
     this.#leaveVehicle("连接改变；本地草稿保留，请核对后重新传输。")
     if (!vehicle) return
     this.#identity = identity
@@ -486,10 +480,9 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.guard()
     if (!this.#desktop) throw new Error("手柄和键盘操控仅在桌面端提供。")
     if (this.#work.busy) throw new Error("请先结束任务操作。")
-    const map = readStickMap(this.#runtimeSnapshot)
-    const channels = readStickChannels(this.#runtimeSnapshot, map)
+    const channels = readStickChannels(this.#runtimeSnapshot)
     if (!channels) throw new Error("遥控通道设置未知；请等待参数读取完成后再启用操控。")
-    if (map?.join() !== this.#stickMap) throw new Error("遥控通道映射已更改；请重启飞控后再启用操控。")
+    if (isStickMapNew(this.#runtimeSnapshot)) throw new Error("遥控通道映射已更改；请重启飞控后再启用操控。")
     this.#control = { inputAtMs: this.#clock.nowMs(), channels }
     this.emit()
   }

@@ -8,6 +8,7 @@ import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { freshChannels, validPwm } from "../../editing/receiverInput"
 import { heldRight } from "../../parameters/propellers/heldRight"
+import { armingChannels } from "../../parameters/propellers/stickMap"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { ReceiverValues } from "./receiverRules"
@@ -97,19 +98,25 @@ export class ArmingBlock {
     if (this.#sinceMs !== undefined && startedAtMs > this.#sinceMs + UPTIME_TOLERANCE_MS) this.#end()
   }
 
-  /** Lifts the block unless something holds it. Sends before its first wait. */
-  async settle(runtime: CommandingRuntime, stick: ArmingStick, { parting = false } = {}): Promise<void> {
-    if (!this.mayHold || this.holder(stick) || (this.#lifting && !parting)) return
-    this.#lifting = this.#lift(runtime, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS)
+  /** Lifts the block unless something holds it, and looks again before each repeat. Sends before its first wait. */
+  async settle(
+    runtime: CommandingRuntime,
+    readStick: () => ArmingStick,
+    { parting = false } = {},
+  ): Promise<void> {
+    if (!this.mayHold || (this.#lifting && !parting)) return
+    const isHeld = () => this.holder(readStick()) !== undefined
+    if (isHeld()) return
+    this.#lifting = this.#lift(runtime, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS, isHeld)
     this.#isLiftUnanswered = !(await this.#lifting)
     this.#lifting = undefined
     this.#listeners.tell()
   }
 
   /** False when the vehicle has never answered. */
-  async #lift(runtime: CommandingRuntime, timeoutMs: number): Promise<boolean> {
+  async #lift(runtime: CommandingRuntime, timeoutMs: number, isHeld: () => boolean): Promise<boolean> {
     const isCurrent = this.#orders.begin()
-    for (let attempt = 0; attempt <= LIFT_REPEATS && this.mayHold; attempt++) {
+    for (let attempt = 0; attempt <= LIFT_REPEATS && this.mayHold && !isHeld(); attempt++) {
       const result = await tell(runtime, 0, timeoutMs)
       if (!isCurrent()) return true
       if (result !== undefined) this.#end()
@@ -125,12 +132,22 @@ export class ArmingBlock {
   }
 }
 
-/** A rover arms by its steering. */
-export const armingChannel = (vehicle: RuntimeSnapshot | undefined, values: ReceiverValues): number =>
-  values.get(vehicle?.vehicle?.vehicle === "ArduRover" ? "RCMAP_ROLL" : "RCMAP_YAW") ?? 0
-
 /** Held from half way to the right, as the vehicle reads it. */
 export function armingStick(
+  vehicle: RuntimeSnapshot | undefined,
+  values: ReceiverValues,
+  nowMs: number,
+): ArmingStick {
+  const channels = armingChannels({
+    value: id => values.get(id),
+    sticksAtStart: () => vehicle?.sticksAtStart,
+    isRover: () => vehicle?.vehicle?.vehicle === "ArduRover",
+  })
+  const sticks = channels.map(channel => stickOn(vehicle, channel, values, nowMs))
+  return sticks.find(stick => stick !== "released") ?? "released"
+}
+
+function stickOn(
   vehicle: RuntimeSnapshot | undefined,
   channel: number,
   values: ReceiverValues,

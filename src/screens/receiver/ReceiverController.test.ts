@@ -234,7 +234,7 @@ describe("the arming block", () => {
     expect([heldBy(), vehicle.armed]).toEqual([holder, false])
   })
 
-  test("counts the stick of the new mapping, too: a plane follows it at once", async () => {
+  test("counts the sticks of both mappings: a plane follows the new one at once, a copter after a restart", async () => {
     const bench = await meet()
     const { controller, hold, finish } = bench
     await mapSticks(bench, [
@@ -248,6 +248,10 @@ describe("the arming block", () => {
     expect(controller.getSnapshot()).toMatchObject({ wizard: undefined, armingHeldBy: "stick" })
     await hold({ 5: 1500 })
     expect(controller.getSnapshot().armingHeldBy).toBeUndefined()
+    await finish(controller.startMapping())
+    await hold({ 4: 2000 })
+    controller.cancel()
+    expect(controller.getSnapshot().armingHeldBy).toBe("stick")
   })
 
   test("is lifted by a disconnect, though the first three attempts are lost", async () => {

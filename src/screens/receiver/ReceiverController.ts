@@ -34,7 +34,7 @@ import {
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable, parametersById, referenceRelease } from "../../editing/vehicleFacts"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { ArmingBlock, type ArmingStick, armingChannel, armingStick } from "./ArmingBlock"
+import { ArmingBlock, armingStick } from "./ArmingBlock"
 import {
   beginCapture,
   calibrationResult,
@@ -123,7 +123,6 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   #heard: RuntimeSnapshot | undefined
   #baselineParameters = ""
   /** As the last wizard found it: to a copter, a new mapping counts only after a restart. */
-  #armingChannel = 0
   /** The receipt time of the frame that the wizard has seen last. */
   #lastFrame: number | undefined
 
@@ -290,15 +289,15 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
 
   protected override lastWords(runtime: Runtime): Promise<unknown> | undefined {
     this.armingBlock.wizardEnded(true)
-    return this.armingBlock.settle(runtime, this.#armingStick(this.vehicle), { parting: true })
+    const stick = this.#armingStick(this.vehicle)
+    return this.armingBlock.settle(runtime, () => stick, { parting: true })
   }
 
   // ---- The life of a wizard
 
   async #openWizard(begin: () => ReceiverWizard): Promise<void> {
-    const { runtime, vehicle: before } = this.pass(READY)
+    const { runtime } = this.pass(READY)
     const isCurrent = this.joinTurn()
-    this.#armingChannel = armingChannel(before, this.#values(before))
     this.update({
       opening: true,
       error: "",
@@ -377,18 +376,11 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   #settleArmingBlock(): void {
     const { runtime } = this
     if (runtime && this.armingBlock.mayHold)
-      void this.armingBlock.settle(runtime, this.#armingStick(this.vehicle))
+      void this.armingBlock.settle(runtime, () => this.#armingStick(this.vehicle))
   }
 
-  /** A plane follows a new mapping at once, a copter after a restart: so both channels count. */
-  #armingStick(vehicle: RuntimeSnapshot | undefined): ArmingStick {
-    const values = this.#values(vehicle)
-    const nowMs = this.#scheduler.nowMs()
-    const sticks = [this.#armingChannel, armingChannel(vehicle, values)].map(channel =>
-      armingStick(vehicle, channel, values, nowMs),
-    )
-    return sticks.find(stick => stick !== "released") ?? "released"
-  }
+  readonly #armingStick = (vehicle: RuntimeSnapshot | undefined) =>
+    armingStick(vehicle, this.#values(vehicle), this.#scheduler.nowMs())
 
   #requireSameParameters(vehicle: RuntimeSnapshot, refusal: string): void {
     if (this.#fingerprint(vehicle, this.state.plan) !== this.#baselineParameters) throw new Error(refusal)

@@ -161,14 +161,14 @@ export class VehicleConnection {
   }
 
   #createRuntime(link: LinkChoice): ArduPilotRuntime {
-    const { tlogRecording, turningMotors } = this.#controllers
+    const { tlogRecording, turningMotors, sticksAtStart } = this.#controllers
     const recording: MavlinkSessionOptions = {
       isRecording: () => tlogRecording.getSnapshot().active,
       onInboundFrame: (frame, timeMs) => {
         if (runtime === this.#runtime) tlogRecording.record(frame, timeMs)
       },
     }
-    const runtime = createRuntime(link, recording, { turningMotors })
+    const runtime = createRuntime(link, recording, { turningMotors, sticksAtStart })
     return runtime
   }
 

@@ -5,6 +5,7 @@ import { clamp } from "../../../basics/numbers"
 import type { RuntimeSnapshot } from "../../../contracts/vehicle"
 import { isTableComplete } from "../../../editing/guards"
 import { parameterValue } from "../../../editing/vehicleFacts"
+import { readStickMap } from "../../../parameters/propellers/stickMap"
 
 /** Pulses in microseconds. */
 export type StickChannel = {
@@ -17,24 +18,20 @@ export type StickChannel = {
 
 export type StickChannels = Readonly<Record<"roll" | "pitch" | "throttle" | "yaw", StickChannel>>
 
-const USUAL_MAP = { ROLL: 1, PITCH: 2, THROTTLE: 3, YAW: 4 }
 const CHANNELS = 16
 /** The RC_OPTION of a switch for reverse thrust. */
 const REVERSES_THRUST = 64
 
-/** The channels of roll, pitch, throttle and yaw. Nothing until the parameters are read. */
-export function readStickMap(vehicle: RuntimeSnapshot | undefined): readonly number[] | undefined {
-  if (!vehicle || !isTableComplete(vehicle)) return undefined
-  // The smallest boards have no such parameters.
-  return Object.entries(USUAL_MAP).map(([stick, usual]) => parameterValue(vehicle, `RCMAP_${stick}`) ?? usual)
-}
+/** Whether a new map of the sticks waits for the vehicle's next start. */
+export const isStickMapNew = (vehicle: RuntimeSnapshot | undefined): boolean =>
+  vehicle?.sticksAtStart?.join() !== stickMapOf(vehicle).join()
+
+const stickMapOf = (vehicle: RuntimeSnapshot | undefined) => readStickMap(id => parameterValue(vehicle, id))
 
 /** Nothing while the vehicle's reading of any stick is unknown. */
-export function readStickChannels(
-  vehicle: RuntimeSnapshot | undefined,
-  map: readonly number[] = [],
-): StickChannels | undefined {
-  const [roll, pitch, throttle, yaw] = map.map(number => readChannel(vehicle, number))
+export function readStickChannels(vehicle: RuntimeSnapshot | undefined): StickChannels | undefined {
+  if (!vehicle || !isTableComplete(vehicle)) return undefined
+  const [roll, pitch, throttle, yaw] = stickMapOf(vehicle).map(number => readChannel(vehicle, number))
   if (!roll || !pitch || !throttle || !yaw) return undefined
   return { roll, pitch, yaw, throttle: hasReverseThrust(vehicle) ? throttle : fromItsEnd(throttle) }
 }

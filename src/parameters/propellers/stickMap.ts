@@ -1,0 +1,37 @@
+// Which channels the vehicle takes its sticks from. A copter asks RCMAP_* only when it starts, a plane all the time:
+// after a change, the channels of before and the new ones both count until the next start.
+
+/** The channels of roll, pitch, throttle and yaw, from 1. */
+export type StickMap = readonly [roll: number, pitch: number, throttle: number, yaw: number]
+
+export type StickFacts = {
+  /** The stored value of a parameter, if the vehicle has it. */
+  readonly value: (id: string) => number | undefined
+  /** The channels that the vehicle has started with, as far as that is known. */
+  readonly sticksAtStart: () => StickMap | undefined
+  /** A rover arms by its steering, all others by yaw. */
+  readonly isRover: () => boolean
+}
+
+/** The smallest boards have no such parameters, and use the usual channels. */
+export const readStickMap = (value: StickFacts["value"]): StickMap => [
+  value("RCMAP_ROLL") ?? 1,
+  value("RCMAP_PITCH") ?? 2,
+  value("RCMAP_THROTTLE") ?? 3,
+  value("RCMAP_YAW") ?? 4,
+]
+
+/** Held right, one of these may arm. */
+export const armingChannels = (facts: StickFacts): readonly number[] =>
+  channelsOf(facts, ([roll, , , yaw]) => (facts.isRover() ? roll : yaw))
+
+export const throttleChannels = (facts: StickFacts): readonly number[] =>
+  channelsOf(facts, ([, , throttle]) => throttle)
+
+function channelsOf(
+  { value, sticksAtStart }: StickFacts,
+  pick: (map: StickMap) => number,
+): readonly number[] {
+  const maps = [readStickMap(value), sticksAtStart()].filter(map => map !== undefined)
+  return [...new Set(maps.map(pick))]
+}
