@@ -17,6 +17,13 @@ const NO_TRANSLATION = { title: "", description: "", notes: "", unit: "", option
 /** Lists of pins name those of some boards, lists of baud rates the usual ones. Other values are as good. */
 export const listsExamples = (id: string): boolean => /_(?:PIN\d*|BAUD|BD)$/.test(id)
 
+/**
+ * What only the firmware may write, though its documentation lacks the mark. Another FORMAT_VERSION erases all
+ * parameters at the next start; another count erases the stored fence or rally points, or brings old ones back.
+ */
+export const isKeptByFirmware = (id: string): boolean =>
+  id === "FORMAT_VERSION" || id === "FENCE_TOTAL" || id === "RALLY_TOTAL"
+
 /** The drivers of a battery monitor that document a parameter each for itself, by the monitor's type. */
 export function batteryMonitorDriver(monitor: number | undefined): string | undefined {
   if (monitor === 28) return "AP_BattMonitor_AD7091R5"
@@ -166,7 +173,7 @@ function describe(id: string, entry: WorkbookEntry, reference: TableReference): 
     exhaustive: isList && limits === "" && !listsExamples(id),
     bitmask: bitmask !== "",
     calibration: read("calibration") === "True",
-    readOnly: read("readOnly") === "True",
+    readOnly: read("readOnly") === "True" || isKeptByFirmware(id),
     volatile: read("volatile") === "True",
     rebootRequired: /reboot required/i.test(notes),
     translation: {

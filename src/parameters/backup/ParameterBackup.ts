@@ -3,6 +3,7 @@
 import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { HardwareBoard, RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
+import { isKeptByFirmware } from "../../metadata/workbook"
 import {
   type ImportExclusionCategory,
   isStatisticsParameter,
@@ -99,9 +100,12 @@ const describeParameter = ({ id, value, definition }: ParameterEntry): BackupPar
     unit: definition?.unit,
   })
 
-/** A parameter under its second name, one that must stay where it is, or a flight statistic. */
+/** A second name, what must stay where it is, a flight statistic, or what only the firmware may write. */
 export const isExcludedFromBackup = ({ id, aliasedFrom, definition }: ParameterEntry): boolean =>
-  aliasedFrom !== undefined || definition?.snapshotExcluded === true || isStatisticsParameter(id)
+  aliasedFrom !== undefined ||
+  definition?.snapshotExcluded === true ||
+  isStatisticsParameter(id) ||
+  isKeptByFirmware(id)
 
 export const compareById = (a: { readonly id: string }, b: { readonly id: string }): number =>
   a.id.localeCompare(b.id)

@@ -15,6 +15,8 @@ const live = (id: string, value: number, more: Partial<ParameterEntry> = {}): Pa
 })
 const PARAMETERS = [
   live("STAT_RUNTIME", 1234),
+  live("FORMAT_VERSION", 120),
+  live("FENCE_TOTAL", 5),
   live("GPS1_TYPE", 1, { paramType: 2 }),
   live("GPS_TYPE", 1, { aliasedFrom: "GPS1_TYPE" }),
   live("ATC_RAT_RLL_P", 0.135),
@@ -37,7 +39,8 @@ test("a backup holds each parameter once, and reads back from every form with th
     tools.serializeParameterBackupAsParm(backup),
     tools.serializeParameterBackupAsParams(backup),
   ]) {
-    const { parameters } = tools.parseParameterBackup(text)
+    const { firmware, parameters } = tools.parseParameterBackup(text)
+    expect(firmware).toBe("ArduCopter")
     expect(parameters.map(({ id, value }) => [id, Math.fround(value)])).toEqual(saved)
   }
   expect(tools.serializeParameterBackupAsParm(backup)).toBe(`# Corvane Configurator
@@ -88,6 +91,8 @@ test.each([
   ["MIS_TOTAL", "mission"],
   ["COMPASS_OFS_X COMPASS_DIA2_Z COMPASS_MOTCT COMPASS_SCALE3 INS_ACCOFFS_X INS_ACC2SCAL_Z", "calibration"],
   ["INS4_GYROFFS_Y INS_GYR3_CALTEMP INS_TCAL1_ACC1_X INS_TCAL1_TMAX AHRS_TRIM_X", "calibration"],
+  ["COMPASS_PRIO1_ID ARSPD_OFFSET ARSPD2_OFFSET", "calibration"],
+  ["MAV_SYSID SYSID_THISMAV", "identity"],
   ["COMPASS_USE COMPASS_OFS_W INS_TCAL1_ENABLE AHRS_TRIM_W SRX_A", undefined],
 ])("files %s under %s", (ids, category) => {
   for (const id of ids.split(" ")) expect(parameterImportExclusionCategory(id), id).toBe(category)

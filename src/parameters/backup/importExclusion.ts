@@ -1,6 +1,7 @@
 // Parameters that belong to one airframe, or to the firmware itself, and should not travel to another vehicle.
+import { isKeptByFirmware } from "../../metadata/workbook"
 
-export type ImportExclusionCategory = "stream-rates" | "mission" | "calibration"
+export type ImportExclusionCategory = "stream-rates" | "mission" | "calibration" | "identity"
 
 const CALIBRATION = [
   /^COMPASS_(?:OFS|DIA|ODI|MOT)\d?_[XYZ]$/,
@@ -11,16 +12,24 @@ const CALIBRATION = [
   /^INS\d*_(?:ACC|GYR)\d?_CALTEMP$/,
   /^INS\d*_TCAL\d*_(?:(?:ACC|GYR)\d_[XYZ]|TMIN|TMAX)$/,
   /^AHRS_TRIM_[XYZ]$/,
+  // Which compass comes first is told by its device number: one that isn't there keeps the vehicle from arming.
+  /^COMPASS_PRIO\d_ID$/,
+  /^ARSPD\d?_OFFSET$/,
 ]
+
+/** Two vehicles with the same number can't be told apart. */
+const IDENTITY = /^(?:MAV_SYSID|SYSID_THISMAV|BRD_SERIAL_NUM|ADSB_ICAO_ID)$/
 
 export function parameterImportExclusionCategory(id: string): ImportExclusionCategory | undefined {
   if (/^SR\d+_/.test(id)) return "stream-rates"
   if (id.startsWith("MIS_")) return "mission"
+  if (IDENTITY.test(id)) return "identity"
   return CALIBRATION.some(pattern => pattern.test(id)) ? "calibration" : undefined
 }
 
-/** Ground pressures that the firmware measures for itself at every start. */
-export const isInternalUseOnlyParameter = (id: string): boolean => /^BARO\d+_GND_PRESS$/.test(id)
+/** What the firmware keeps for itself, such as the ground pressures that it measures at every start. */
+export const isInternalUseOnlyParameter = (id: string): boolean =>
+  /^BARO\d+_GND_PRESS$/.test(id) || isKeptByFirmware(id)
 
 /** What the vehicle counts in flight, such as its flight time. */
 export const isStatisticsParameter = (id: string): boolean => id.startsWith("STAT_")

@@ -13,6 +13,8 @@ import {
 export const NOT_A_BACKUP =
   "Backup file does not match the expected Corvane Configurator parameter backup schema."
 
+/** In the head of our own text files. */
+const FIRMWARE_LINE = /^# *Firmware: *(Ardu[A-Z][a-z]+)/m
 const PARAMETER_NAME = /^[A-Z][A-Z0-9_]*$/
 
 export function parseParameterBackup(nowMs: number, text: string): ParameterBackup {
@@ -23,7 +25,7 @@ export function parseParameterBackup(nowMs: number, text: string): ParameterBack
   return {
     schemaVersion: 1,
     application: BACKUP_APPLICATION,
-    firmware: "Unknown",
+    firmware: FIRMWARE_LINE.exec(text)?.[1] ?? "Unknown",
     exportedAt: new Date(nowMs).toISOString(),
     parameterCount: parameters.length,
     parameters,

@@ -34,7 +34,8 @@ test("a real copter's table comes back from text with every value the same, but 
     label: "ArduCopter snapshot 2024-05-01 12:00:00 UTC",
     source: "library",
   })
-  const kept = recordedPack.entries.filter(({ name }) => !name.startsWith("STAT_"))
+  const left = /^(?:STAT_.*|FORMAT_VERSION|FENCE_TOTAL|RALLY_TOTAL)$/
+  const kept = recordedPack.entries.filter(({ name }) => !left.test(name))
   expect(new Map(read.backup.parameters.map(({ id, value }) => [id, value]))).toEqual(
     new Map(kept.map(({ name, value }) => [name, value])),
   )

@@ -159,6 +159,7 @@ test.each([
     '{"schemaVersion":1,"application":"Nimbrel","firmware":"ArduPlane","parameters":[{"id":"A","value":1}]}',
     "参数文件机型与当前飞控不一致。",
   ],
+  ["# Corvane Configurator\n# Firmware: ArduPlane 4.6.3\nA,1", "参数文件机型与当前飞控不一致。"],
   [
     '{"schemaVersion":1,"application":"Nimbrel","parameters":[{"id":"<img>","value":1}]}',
     "参数文件含无效或重复项目：<img>",
@@ -166,6 +167,15 @@ test.each([
 ])("the file %j is refused", async (text, reason) => {
   const { table } = await openTable()
   expect(() => table.loadImport("x.parm", text)).toThrow(reason)
+})
+
+test("what the firmware keeps for itself can't be written, neither from a file nor by hand", async () => {
+  const { table } = await openTable()
+  const ids = ["FENCE_TOTAL", "FORMAT_VERSION", "MIS_TOTAL", "RALLY_TOTAL"]
+  table.setSkipPortable(false)
+  table.loadImport("plane.param", ids.map(id => `${id},13`).join("\n"))
+  expect(table.getSnapshot().importPreview?.counts).toMatchObject({ excluded: ids.length })
+  for (const id of ids) expect(() => table.stage(id, "13")).toThrow("由固件管理，不能修改。")
 })
 
 test("an exported table leaves out what belongs to this airframe, and changes nothing when it comes back", async () => {

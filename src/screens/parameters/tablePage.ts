@@ -20,7 +20,8 @@ import type { ParameterTableRow } from "./tableRows"
 import type { ParameterTableSnapshot } from "./tableState"
 
 const FILE_TYPES = ".parm,.param,.params,.json,.txt"
-const SKIP_HINT = "跳过传感器校准、数传速率和任务参数；飞行统计、只读及易失值不参与跨机写入。"
+const SKIP_HINT =
+  "跳过传感器校准、数传速率和任务参数；飞行统计、只读及易失值不参与跨机写入。本机编号也会跳过。"
 
 export function tablePage(
   table: ParameterTableSnapshot,
