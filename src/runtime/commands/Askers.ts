@@ -7,41 +7,51 @@ import type { CommandAck } from "./AckWaits"
 /** A vehicle that checks signatures knows only a few senders. */
 const MOST_ASKERS = 4
 
-type Unanswered = { readonly meaning: string; readonly commands: number }
+type Unanswered = { readonly asker: number; readonly meaning: string; readonly commands: number }
 
 export class Askers {
   readonly #ownComponentId: number
-  /** By command and by asker. Who asked last stands last. */
-  readonly #unanswered = new Map<number, Map<number, Unanswered>>()
+  /** By command, the oldest first. */
+  readonly #unanswered = new Map<number, readonly Unanswered[]>()
 
   constructor(ownComponentId: number) {
     this.#ownComponentId = ownComponentId
   }
 
-  /** In whose name to send. Commands with the same meaning share an asker: an answer to any of them will do. */
+  /**
+   * In whose name to send. A command that only repeats the last one keeps its asker: an answer to either will do. Once
+   * another came between them it won't, as that has undone what the first one did.
+   */
   choose(command: number, meaning: string): number {
-    const unanswered = this.#unanswered.get(command) ?? new Map<number, Unanswered>()
-    this.#unanswered.set(command, unanswered)
+    const unanswered = this.#unanswered.get(command) ?? []
+    const last = unanswered.at(-1)
+    if (last?.meaning === meaning) {
+      this.#unanswered.set(command, [...unanswered.slice(0, -1), { ...last, commands: last.commands + 1 }])
+      return last.asker
+    }
     const all = Array.from({ length: MOST_ASKERS }, (_, index) => this.#ownComponentId + index)
     const asker =
-      all.find(each => unanswered.get(each)?.meaning === meaning) ??
-      all.find(each => !unanswered.has(each)) ??
-      [...unanswered.keys()][0] ??
+      all.find(each => unanswered.every(other => other.asker !== each)) ??
+      // What has gone unanswered for longest is lost.
+      unanswered[0]?.asker ??
       this.#ownComponentId
-    const before = unanswered.get(asker)
-    unanswered.delete(asker)
-    unanswered.set(asker, { meaning, commands: before?.meaning === meaning ? before.commands + 1 : 1 })
+    const others = unanswered.filter(other => other.asker !== asker)
+    this.#unanswered.set(command, [...others, { asker, meaning, commands: 1 }])
     return asker
   }
 
   /** Who asked for this answer. Old firmware names nobody, and is taken to answer who has waited longest. */
   hear({ command, result, targetComponent }: CommandAck): number {
-    const unanswered = this.#unanswered.get(command)
-    const asker = targetComponent || ([...(unanswered?.keys() ?? [])][0] ?? this.#ownComponentId)
-    const left = unanswered?.get(asker)
-    if (!left || result === MAV_RESULT.IN_PROGRESS) return asker
-    if (left.commands > 1) unanswered?.set(asker, { ...left, commands: left.commands - 1 })
-    else unanswered?.delete(asker)
+    const unanswered = this.#unanswered.get(command) ?? []
+    const asker = targetComponent || (unanswered[0]?.asker ?? this.#ownComponentId)
+    if (result === MAV_RESULT.IN_PROGRESS) return asker
+    const left = unanswered.map(each =>
+      each.asker === asker ? { ...each, commands: each.commands - 1 } : each,
+    )
+    this.#unanswered.set(
+      command,
+      left.filter(({ commands }) => commands > 0),
+    )
     return asker
   }
 }

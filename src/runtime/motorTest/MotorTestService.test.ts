@@ -155,6 +155,24 @@ test.each([
   expect(state().stopOverdue).toBeUndefined()
 })
 
+test("the late answers to a repeated stop don't pass for the answer to the next one", async () => {
+  const { clock, vehicle, runtime, state } = await bench()
+  const delay = vehicle.whenSaying("COMMAND_ACK", { delayMs: 1400, where: isMotorCommand })
+  void runtime.runMotorTest(M1)
+  await clock.passAsync(1500, 10)
+  const stopped = runtime.stopMotorTest()
+  await clock.passAsync(1450, 10)
+  expect(await stopped).toEqual({ sent: true, acknowledged: true })
+  delay()
+  vehicle.whenSaying("COMMAND_ACK", { lose: true, where: isMotorCommand })
+  void runtime.runMotorTest({ ...M1, durationSeconds: 5 }).catch(() => {})
+  await clock.passAsync(100, 10)
+  deafen(vehicle)
+  void runtime.stopMotorTest()
+  await clock.passAsync(3000, 10)
+  expect(state().stopOverdue).toBe(true)
+})
+
 describe("a stop that nobody hears", () => {
   test("is repeated until it is answered, however long that takes", async () => {
     const { clock, vehicle, runtime, story, state } = await bench()
