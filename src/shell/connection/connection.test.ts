@@ -30,7 +30,7 @@ function startHost(): Host {
   }
   const number = (id: string) => (links.includes(id) ? links.indexOf(id) + 1 : links.push(id))
   const socket: SocketBridge = {
-    open: id => step(`open ${number(id)}`),
+    open: vi.fn(id => step(`open ${number(id)}`)),
     close: async id => {
       waiting.get(`open ${number(id)}`)?.reject(new Error("aborted"))
       await step(`close ${number(id)}`)
@@ -97,21 +97,27 @@ test.each([
 })
 
 test.each([
-  ["tcp", { host: "vehicle", port: "5760" }, "ECONNREFUSED"],
+  ["tcp", { host: "[::1]", port: "5760" }, { remoteHost: "::1", remotePort: 5760 }, "ECONNREFUSED"],
   [
     "serial",
     { path: "COM3" },
+    { path: "COM3" },
     "串口连接失败，请确认设备仍连接，且未被 Mission Planner、其他程序或网页占用。 ECONNREFUSED",
   ],
-] as const)("a link of kind %s that fails says why and leaves nothing", async (kind, settings, reason) => {
-  const { connection, finish } = startHost()
-  const refused = expect(connection.connect(kind, settings)).rejects.toThrow(new Error(reason))
-  await settle()
-  await finish("open 1", "ECONNREFUSED")
-  await finish("close 1")
-  await refused
-  expect(connection.runtimeSnapshot()).toBeUndefined()
-})
+] as const)(
+  "a link of kind %s that fails says why and leaves nothing",
+  async (kind, settings, target, reason) => {
+    const { connection, finish } = startHost()
+    const refused = expect(connection.connect(kind, settings)).rejects.toThrow(new Error(reason))
+    await settle()
+    await finish("open 1", "ECONNREFUSED")
+    await finish("close 1")
+    await refused
+    const { open } = globalThis.nimbrelDesktop?.socket ?? {}
+    expect(open).toHaveBeenCalledWith(expect.anything(), expect.objectContaining(target))
+    expect(connection.runtimeSnapshot()).toBeUndefined()
+  },
+)
 
 test("the link stays as it is while firmware is written, but not while a file is fetched", async () => {
   const { told, connection, controllers } = startHost()

@@ -17,7 +17,7 @@ import { WebSocketTransport } from "../../runtime/links/WebSocketTransport"
 import { WebUsbSerialTransport } from "../../runtime/links/WebUsbSerialTransport"
 import { createDemoTransport } from "../../simulator/demoTransport"
 import { demoMotionEnabled, readDemoParamOverrides } from "./demoSwitches"
-import { parseTcpTarget, parseUdpTarget } from "./linkTargets"
+import { parseTcpTarget, parseUdpTarget, withoutBrackets } from "./linkTargets"
 
 export type LinkChoice =
   /** A port that the desktop host opens. */
@@ -84,9 +84,10 @@ export function createTransport(link: LinkChoice): Transport {
     }
     case "tcp": {
       const { host, port: remotePort } = parseTcpTarget(link.target) ?? DEFAULT_TCP_TARGET
+      const remoteHost = withoutBrackets(host)
       if (bridge)
-        return new NativeSocketTransport("browser-tcp", { bridge, kind: "tcp", remoteHost: host, remotePort })
-      return new DirectSocketsTcpTransport("browser-tcp", { remoteAddress: host, remotePort })
+        return new NativeSocketTransport("browser-tcp", { bridge, kind: "tcp", remoteHost, remotePort })
+      return new DirectSocketsTcpTransport("browser-tcp", { remoteAddress: remoteHost, remotePort })
     }
     default: {
       const parameterOverrides = readDemoParamOverrides()

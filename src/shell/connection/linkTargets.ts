@@ -20,6 +20,9 @@ export function parseTcpTarget(text: string): TcpTarget | undefined {
   return address?.port === undefined ? undefined : { host: address.host, port: address.port }
 }
 
+/** Brackets part an IPv6 address from its port. Whoever opens a socket knows it without them. */
+export const withoutBrackets = (host: string): string => host.replace(/^\[(.*)\]$/, "$1")
+
 /** The last colon parts host and port: an IPv6 address has more of them. */
 function splitAddress(
   text: string,
