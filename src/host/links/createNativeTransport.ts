@@ -9,10 +9,14 @@ const LOWEST_BAUD_RATE = 1200
 const HIGHEST_BAUD_RATE = 2_000_000
 /** Where ground stations listen for vehicles. */
 const MAVLINK_PORT = 14550
+const HIGHEST_PORT = 65_535
 
 export function createNativeTransport(socketId: string, options: NativeSocketOpenOptions): NativeTransport {
   const { kind, remoteHost, remotePort, localPort } = options
   if (kind === "native-serial") return new NativeSerialTransport(socketId, serialOptions(options))
+  // A UDP socket takes a higher number for another port.
+  if ([remotePort, localPort].some(port => port !== undefined && !(port >= 0 && port <= HIGHEST_PORT)))
+    throw new Error("端口必须是 1–65535 的整数")
   if (kind === "tcp") {
     if (!remoteHost || remotePort === undefined) {
       throw new Error("TCP sockets need a remote host and port.")

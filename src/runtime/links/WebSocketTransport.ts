@@ -43,6 +43,8 @@ export class WebSocketTransport extends BaseTransport {
     this.#abortOpening(new Error("WebSocket connect aborted by disconnect."))
     socket.close(1000, "Requested disconnect")
     this.setStatus({ kind: "disconnected", reason: "WebSocket closed." })
+    // Until then, the next connect would get the outcome of this one.
+    await this.connectSettled()
   }
 
   async send(bytes: Uint8Array): Promise<void> {
