@@ -91,6 +91,7 @@ const MESSAGE_ID = { GLOBAL_POSITION_INT: 33, MISSION_CURRENT: 42, HOME_POSITION
 const REPLACED = "飞控已重启或被替换。请先在飞行概览上方核对并确认。"
 const NOT_READY = "请连接多旋翼或固定翼并等待实时心跳。"
 const AWAITING_ANSWER = "等待飞控确认"
+const ACCEPTED = "飞控已接受命令 · 以实时状态为准"
 
 type TransferName = "read" | "write" | "clear"
 const DRAFT = "本地草稿"
@@ -187,6 +188,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #leaveVehicle(reason: string): void {
     this.stopControl()
     this.cancel(reason)
+    if (this.#work.status === ACCEPTED) this.#show({ status: DRAFT })
     for (const kind of [MISSION, FENCE] as const) this.#doubt(kind, DRAFT)
     this.#onVehicle.meet(undefined)
     this.#facts = NO_FACTS
@@ -397,7 +399,10 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   #store(items: Plan, kind: PlanKind): void {
     validateMissionItems(items, kind)
-    this.#plans = { ...this.#plans, [kind]: Object.freeze(items.map(item => Object.freeze(copyItem(item)))) }
+    // An item that hasn't changed stays the same object: by it the editor knows what was typed over it.
+    const known = new Set(this.#plans[kind])
+    const stored = items.map(item => (known.has(item) ? item : Object.freeze(copyItem(item))))
+    this.#plans = { ...this.#plans, [kind]: Object.freeze(stored) }
   }
 
   // ---- Commands
@@ -437,7 +442,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       const change = `飞控已离开 ${this.#nameMode(before)}，停留在 ${this.#nameMode(mode)}；请按需切换飞行模式。`
       throw new Error(`${errorText(thrown, "")}${change}`)
     })
-    this.#report({ status: "飞控已接受命令 · 以实时状态为准", progress: 100 })
+    this.#report({ status: ACCEPTED, progress: 100 })
   }
 
   #createStep(line: VehicleLine, command: Command, isModeStep = false): CommandStep {

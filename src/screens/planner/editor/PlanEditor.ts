@@ -11,6 +11,7 @@ import {
   typedItem,
   typedNumber,
   withChangedItem,
+  withFittingAltitude,
   withoutItem,
   withSwappedItems,
   withWaypoint,
@@ -36,8 +37,8 @@ type Choices = {
   /** The next fence zone is one to keep out of. */
   excludes: boolean
   defaultAltitude: string
-  /** What was typed and not saved, by the item over which it was typed. */
-  readonly typed: Map<string, ItemTexts>
+  /** What was typed and not saved, by the item over which it was typed. It goes with a list that is replaced. */
+  readonly typed: WeakMap<MissionItem, ItemTexts>
 }
 
 const firstChoices = (): Choices => ({
@@ -47,10 +48,8 @@ const firstChoices = (): Choices => ({
   sketch: NO_SKETCH,
   excludes: false,
   defaultAltitude: String(DEFAULT_ALTITUDE_M),
-  typed: new Map(),
+  typed: new WeakMap(),
 })
-
-const keyOf = (item: MissionItem): string => JSON.stringify(item)
 
 export type EditorView = Readonly<Omit<Choices, "typed">> & {
   readonly plan: Plan
@@ -81,7 +80,7 @@ export class PlanEditor {
     const selected = Math.max(0, clamp(state.selected, 0, plan.length - 1))
     const item = plan[selected]
     // An item that was dragged or read anew shows as it is now.
-    const texts = item && (typed.get(keyOf(item)) ?? itemTexts(item))
+    const texts = item && (typed.get(item) ?? itemTexts(item))
     return { ...state, plan, busy, selected, texts, measurement: measurementText(state.sketch) }
   }
 
@@ -126,18 +125,18 @@ export class PlanEditor {
     const item = this.view.plan[index]
     this.store(withChangedItem(this.view.plan, index, change))
     const changed = this.view.plan[index]
-    const texts = item && typed.get(keyOf(item))
+    const texts = item && typed.get(item)
     if (!changed || !texts) return
-    typed.delete(keyOf(item))
+    typed.delete(item)
     const isChanged = ([field]: [string, string]) => field in change
     const present = Object.fromEntries(Object.entries(itemTexts(changed)).filter(isChanged))
-    typed.set(keyOf(changed), { ...texts, ...present })
+    typed.set(changed, { ...texts, ...present })
   }
 
   /** Throws while an item has texts that were not saved: they would be missing on the vehicle or in the file. */
   refuseUnsaved(): void {
     const unsaved = this.view.plan.findIndex(item => {
-      const texts = this.#state.typed.get(keyOf(item))
+      const texts = this.#state.typed.get(item)
       return texts && ITEM_FIELDS.some(field => texts[field] !== itemTexts(item)[field])
     })
     if (unsaved < 0) return
@@ -148,7 +147,13 @@ export class PlanEditor {
   type(field: ItemField, text: string, index = this.view.selected): void {
     const { typed } = this.#state
     const item = this.view.plan[index]
-    if (item) typed.set(keyOf(item), { ...(typed.get(keyOf(item)) ?? itemTexts(item)), [field]: text })
+    if (!item) return
+    const before = typed.get(item) ?? itemTexts(item)
+    const texts = { ...before, [field]: text }
+    typed.set(
+      item,
+      field === "command" ? withFittingAltitude(texts, before, this.#state.defaultAltitude) : texts,
+    )
   }
 
   saveTyped(): void {
@@ -175,15 +180,17 @@ export class PlanEditor {
     const { tool, sketch, defaultAltitude } = this.#state
     if (tool === "add") this.addWaypoint({ ...place, alt: typedNumber(defaultAltitude) })
     if (tool === "add" || tool === "pan") return
-    this.#state.sketch = { tool, points: [...sketch.points, place] }
-    if (tool === "fence-circle" && sketch.points.length >= 1) this.finishSketch()
+    const points = [...sketch.points, place]
+    // Refused, a circle still waits for its rim.
+    if (tool === "fence-circle" && points.length > 1) this.finishSketch(points)
+    else this.#state.sketch = { tool, points }
   }
 
   /** A measurement stays on the map; a fence zone joins the plan. */
-  finishSketch(): void {
-    const { tool, sketch, excludes } = this.#state
+  finishSketch(points = this.#state.sketch.points): void {
+    const { tool, excludes } = this.#state
     if (isFenceTool(tool)) {
-      const zone = (tool === "fence-circle" ? circleZone : polygonZone)(sketch.points, excludes)
+      const zone = (tool === "fence-circle" ? circleZone : polygonZone)(points, excludes)
       this.store([...this.#host.planner.getSnapshot().plans[FENCE], ...zone], FENCE)
       this.clearSketch()
       this.#host.say("围栏已加入规划；上传不自动启用飞控围栏。")

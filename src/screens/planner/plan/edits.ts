@@ -91,6 +91,17 @@ export const itemTexts = (item: MissionItem): ItemTexts =>
     ITEM_FIELDS.map(field => [field, Number.isNaN(item[field]) ? "" : String(item[field])]),
   ) as ItemTexts
 
+/**
+ * A plane cuts its engine at the height of its landing, so that begins as the ground. A landing that becomes something
+ * else must not keep it.
+ */
+export function withFittingAltitude(texts: ItemTexts, before: ItemTexts, defaultAltitude: string): ItemTexts {
+  const [lands, landed] = [texts, before].map(({ command }) => Number(command) === ITEM_COMMAND.land)
+  if (lands === landed || Number(texts.frame) === FRAME.seaLevel) return texts
+  if (lands) return { ...texts, alt: "0" }
+  return typedNumber(texts.alt) === 0 ? { ...texts, alt: defaultAltitude } : texts
+}
+
 /** An empty P4 is left to the vehicle; any other empty field is 0. */
 export function typedItem(texts: ItemTexts): MissionItem {
   const item = Object.fromEntries(ITEM_FIELDS.map(field => [field, Number(texts[field])])) as MissionItem

@@ -45,18 +45,19 @@ export function importPlan(text: string): Plan {
     .split("\n")
     .map(line => line.trim())
   if (header !== WAYPOINT_HEADER) throw new Error(`请选择 ${WAYPOINT_HEADER} 航点文件。`)
-  const items = lines.filter(line => line !== "").map(readItemLine)
+  const numbered = lines.map((line, at) => ({ line, lineNumber: at + 2 })).filter(({ line }) => line !== "")
+  const items = numbered.map(({ line, lineNumber }, index) => readItemLine(line, index, lineNumber))
   validateMissionItems(items)
   return items
 }
 
-function readItemLine(line: string, index: number): MissionItem {
+function readItemLine(line: string, index: number, lineNumber: number): MissionItem {
   const words = line.split(/\s+/)
   const isNumber = (word: string, column: number) =>
     Number.isFinite(Number(word)) || (column === PARAM4_COLUMN && word.toLowerCase() === "nan")
   const [number, , ...values] = words.map(Number)
   if (values.length !== COLUMNS.length || number !== index || !words.every(isNumber))
-    throw new Error("航点序号或格式无效。")
+    throw new Error(`第 ${lineNumber} 行：航点序号或格式无效。`)
   return copyItem(Object.fromEntries(COLUMNS.map((field, column) => [field, values[column]])) as MissionItem)
 }
 
