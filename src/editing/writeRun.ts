@@ -46,7 +46,14 @@ export type WriteOutcome<Item> = { readonly confirmed: readonly Item[] } & (
   | { readonly end: "done" }
   /** The turn has ended. `wasSent`: a value was on its way, and nobody knows what became of it. */
   | { readonly end: "overtaken"; readonly wasSent: boolean }
-  | { readonly end: "failed"; readonly item: Item; readonly wasSent: boolean; readonly reason: string }
+  | {
+      readonly end: "failed"
+      readonly item: Item
+      /** All checks had passed, so it is this very write that was refused or went wrong. */
+      readonly wasTried: boolean
+      readonly wasSent: boolean
+      readonly reason: string
+    }
 )
 
 /** Throws what is refused at the start, when nothing has been sent. Whatever happens later is in the outcome. */
@@ -65,7 +72,7 @@ export async function writeParameters<Item extends WriteItem>(
 
   for (const [done, item] of run.items.entries()) {
     const { id, value } = item
-    let wasSent = false
+    let [wasTried, wasSent] = [false, false]
     const checkNow = (): RuntimeSnapshot => {
       const vehicle = runtime.getSnapshot()
       refuse(guardText(run.guard, vehicle))
@@ -91,6 +98,7 @@ export async function writeParameters<Item extends WriteItem>(
         wasSent = true
       }
       const options = { ...run.options?.(item, vehicle), together, recheck: checkNow, onSending }
+      wasTried = true
       const { confirmedValue } = await runtime.setParameter(id, value, options)
       if (!isCurrent()) return { end: "overtaken", confirmed, wasSent }
       const after = run.related && runtime.getSnapshot()
@@ -103,7 +111,7 @@ export async function writeParameters<Item extends WriteItem>(
       if (after) related.verify(after)
     } catch (failure) {
       if (!isCurrent()) return { end: "overtaken", confirmed, wasSent }
-      return { end: "failed", confirmed, item, wasSent, reason: failureText(id, failure) }
+      return { end: "failed", confirmed, item, wasTried, wasSent, reason: failureText(id, failure) }
     }
   }
   return isCurrent() ? { end: "done", confirmed } : { end: "overtaken", confirmed, wasSent: false }

@@ -55,6 +55,8 @@ async function meet(options: VehicleOptions = {}) {
   return { clock, vehicle, tuning, write, states, sent, report }
 }
 
+type Met = Awaited<ReturnType<typeof meet>>
+
 test.each([
   ["ATC_RAT_RLL_P", " ", "请输入有效数值。"],
   ["ATC_RAT_RLL_P", "0x1", "ATC_RAT_RLL_P：请输入有效数值。"],
@@ -115,6 +117,21 @@ test("a link that breaks in the middle of a run leaves the names of what was wri
   expect([await reconnect(), await reconnect()]).toEqual([failure, ""])
 })
 
+test.each([
+  ["restarts", ({ vehicle }: Met) => vehicle.reboot(500), /^已确认 1\/3 项（ATC_RAT_RLL_P）。/],
+  ["is exchanged", ({ vehicle }: Met) => vehicle.exchange({ uid: 50, parameters: COPTER }), /^$/],
+])(
+  "when a vehicle %s in the middle of a run, only it tells what was written",
+  async (_name, happen, told) => {
+    const met = await meet()
+    met.tuning.stageValues(GAINS)
+    loseEcho(met.vehicle, 2)
+    await met.write(() => met.clock.schedule(() => happen(met), 500))
+    await met.clock.passAsync(10_000)
+    expect(met.tuning.getSnapshot().error).toMatch(told)
+  },
+)
+
 test("a stop lets the value in flight finish, and does not hold for the next run", async () => {
   const { tuning, write, states } = await meet()
   tuning.stageValues([...GAINS, { id: "QUIK_AXES", value: 8 }])
@@ -140,7 +157,7 @@ test("a value that the vehicle has changed blocks writing until it is edited aga
   expect(await write()).toBeUndefined()
 })
 
-test.each<[string, (met: Awaited<ReturnType<typeof meet>>) => void, string]>([
+test.each<[string, (met: Met) => void, string]>([
   [
     "changes the next value",
     ({ report }) => report("ATC_RAT_RLL_I", 0.14),

@@ -50,7 +50,7 @@ const GUARD = parameterToolGuard(
 export class TuningController extends EditingController<TuningState, TuningSnapshot> {
   #identity = ""
   #cancelled = false
-  /** A run that lost its link. The page goes with the link, so it is told when the same vehicle is back. */
+  /** A run that lost its vehicle. It is told when the same one is back, and known by its board's own number. */
   #brokenOff: BrokenOff | undefined
 
   constructor() {
@@ -115,11 +115,13 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
     const uid = this.vehicle?.hardware.board?.uid
     const outcome = await this.writeRun(this.#runOf(items, table))
     if (outcome.end === "done") return this.update({ note: `${items.length} 项已写入并回读确认。` })
-    if (outcome.end === "failed" && outcome.wasSent)
+    if (outcome.end === "failed" && outcome.wasTried)
       this.#replaceDraft({ ...outcome.item, status: "failed", error: outcome.reason })
     const error = brokenOffText(outcome, items.length)
-    if (runtime === this.runtime) this.update({ error })
-    if (this.vehicle?.connection.kind !== "connected") this.#brokenOff = { uid, text: error }
+    const isConnected = this.vehicle?.connection.kind === "connected"
+    const hasRestarted = isConnected && outcome.end === "overtaken"
+    if (hasRestarted || !isConnected) this.#brokenOff = { uid, text: error }
+    if (runtime === this.runtime && !hasRestarted) this.update({ error })
     throw new Error(error)
   }
 
