@@ -101,6 +101,16 @@ export type LinkMessages = {
     readonly len: number
     readonly data: Uint8Array
   }
+  /** Limits what a forwarded bus brings. */
+  CAN_FILTER_MODIFY: Targeted & {
+    /** Counted from 1, unlike that of a frame. */
+    readonly bus: number
+    /** 0 replaces the list. */
+    readonly operation: number
+    readonly numIds: number
+    /** Of message types and services; without any, everything is forwarded. */
+    readonly ids: readonly number[]
+  }
   UAVCAN_NODE_STATUS: {
     readonly timeUsec: bigint
     readonly uptimeSec: number

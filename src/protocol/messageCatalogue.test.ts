@@ -61,6 +61,7 @@ const published: Record<MavlinkMessageName, number> = {
   UAVCAN_NODE_INFO: 116,
   CAN_FRAME: 16,
   CANFD_FRAME: 72,
+  CAN_FILTER_MODIFY: 37,
   AVAILABLE_MODES: 46,
   AVAILABLE_MODES_MONITOR: 1,
   ESC_TELEMETRY_1_TO_4: 44,

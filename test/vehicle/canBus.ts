@@ -33,6 +33,8 @@ type RecordedNode = (typeof recordedNodes)[number]
 export type ScriptedCanBus = {
   readonly gps: StrictNode
   readonly isForwarding: () => boolean
+  /** The types to which the vehicle limits its forwarding. It keeps them when that ends. */
+  readonly filter: () => readonly number[]
   /** Puts any frames on the bus. */
   readonly say: Say
 }
@@ -40,8 +42,16 @@ export type ScriptedCanBus = {
 export function serveCanBus(vehicle: ScriptedVehicle): ScriptedCanBus {
   let forwardsUntilMs = 0
   const isForwarding = () => vehicle.clock.nowMs() < forwardsUntilMs
+  let filter: readonly number[] = []
+  const isWanted = (canId: number) =>
+    filter.length === 0 ||
+    filter.includes(
+      transfers.isServiceFrame(canId)
+        ? transfers.canIdServiceTypeId(canId)
+        : transfers.canIdMessageTypeId(canId),
+    )
   const say: Say = frames => {
-    for (const { canId, data } of isForwarding() ? frames : [])
+    for (const { canId, data } of isForwarding() ? frames.filter(frame => isWanted(frame.canId)) : [])
       vehicle.say("CAN_FRAME", { id: (canId | transfers.CAN_EXTENDED_ID_FLAG) >>> 0, len: data.length, data })
   }
   const nodes = recordedNodes.map(recorded => new StrictNode(vehicle, recorded, say))
@@ -53,13 +63,16 @@ export function serveCanBus(vehicle: ScriptedVehicle): ScriptedCanBus {
   vehicle.onReboot(() => {
     forwardsUntilMs = 0
   })
+  vehicle.on("CAN_FILTER_MODIFY", ({ bus, ids, num_ids }) => {
+    if (bus === 1) filter = (ids as readonly number[]).slice(0, Number(num_ids))
+  })
   vehicle.on("CAN_FRAME", ({ id, bus, len, data }) => {
     const canId = Number(id)
     const node = nodes.find(({ nodeId }) => nodeId === transfers.canIdDestinationNode(canId))
     if (bus === 0 && canId >= transfers.CAN_EXTENDED_ID_FLAG)
       node?.hear(canId, (data as Uint8Array).subarray(0, Number(len)))
   })
-  return { gps: nodes[1] as StrictNode, isForwarding, say }
+  return { gps: nodes[1] as StrictNode, isForwarding, filter: () => filter, say }
 }
 
 export class StrictNode {

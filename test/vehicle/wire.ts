@@ -66,6 +66,7 @@ SETUP_SIGNING 256 71 Q initial_timestamp B target_system B target_component 32B 
 UAVCAN_NODE_STATUS 310 28 Q time_usec I uptime_sec H vendor_specific_status_code B health B mode B sub_mode
 UAVCAN_NODE_INFO 311 95 Q time_usec I uptime_sec I sw_vcs_commit 80s name B hw_version_major B hw_version_minor 16B hw_unique_id B sw_version_major B sw_version_minor
 CAN_FRAME 386 132 I id B target_system B target_component B bus B len 8B data
+CAN_FILTER_MODIFY 388 8 16H ids B target_system B target_component B bus B operation B num_ids
 AVAILABLE_MODES 435 134 I custom_mode I properties B number_modes B mode_index B standard_mode 35s mode_name
 AVAILABLE_MODES_MONITOR 437 30 B seq
 ESC_TELEMETRY_1_TO_4 11030 144 4H voltage 4H current 4H totalcurrent 4H rpm 4H count 4B temperature

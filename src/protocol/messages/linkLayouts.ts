@@ -169,6 +169,12 @@ export const linkLayouts: Layouts<Messages> = {
     crcExtra: 132,
     fields: { id: uint32, ...target, bus: uint8, len: uint8, data: bytes(8) },
   },
+  CAN_FILTER_MODIFY: {
+    id: 388,
+    crcExtra: 8,
+    only: "sent",
+    fields: { ids: list(uint16, 16), ...target, bus: uint8, operation: uint8, numIds: uint8 },
+  },
   AVAILABLE_MODES: {
     id: 435,
     crcExtra: 134,

@@ -37,6 +37,9 @@ const MESSAGE_SIGNATURES: ReadonlyMap<number, bigint> = new Map([
   [ESC_STATUS_TYPE_ID, ESC_STATUS_SIGNATURE],
 ])
 
+/** All that is read of a bus. */
+export const READ_TYPE_IDS: readonly number[] = [...MESSAGE_SIGNATURES.keys(), ...SERVICE_SIGNATURES.keys()]
+
 const signatureOf = ({ isService, typeId }: Pick<DroneCanTransfer, "isService" | "typeId">) =>
   (isService ? SERVICE_SIGNATURES : MESSAGE_SIGNATURES).get(typeId)
 

@@ -106,7 +106,7 @@ export class NodeFirmwareUpdate {
   hearMode(mode: CanMode): void {
     const { nodeId, status, lastReadAtMs = 0 } = this.#state
     if (status === "starting" || status === "error" || this.#isProven) return
-    if (this.#bus.scheduler.nowUnixMs() - lastReadAtMs < STILL_READS_MS) return
+    if (this.#bus.scheduler.nowMs() - lastReadAtMs < STILL_READS_MS) return
     if (status === "completed") this.#isProven = mode === "operational"
     if (mode !== "maintenance") return
     const error = `节点 ${nodeId} 没有可运行的固件，请选择适用于此节点的固件重新更新。`

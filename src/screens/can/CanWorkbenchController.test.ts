@@ -241,6 +241,13 @@ test("a bus that the vehicle refuses is not forwarded, however late it answers t
   expect(shown().error).toMatch(/^CAN 转发未被飞控确认接受/)
 })
 
+test("the vehicle forwards only what is read, and all again for whoever comes next", async () => {
+  const { workbench, filter } = await readBus()
+  expect(filter()).toEqual([341, 1034, 1, 5, 10, 11, 40, 48])
+  await workbench.stop()
+  expect(filter()).toEqual([])
+})
+
 test("a stop undoes a start whose answer comes later", async () => {
   const { vehicle, workbench, pass, shown, isForwarding } = await openScreen()
   vehicle.whenSaying("COMMAND_ACK", { delayMs: 500 })
