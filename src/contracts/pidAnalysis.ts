@@ -23,6 +23,8 @@ export type PidToolboxOptions = {
   readonly throttleScale?: ThrottleScale
   readonly filterAxis?: Axis | ""
   readonly modelAnalysis?: boolean
+  /** Of every stick, output and ESC. They take longer than all the rest. */
+  readonly channelStatistics?: boolean
   readonly stickField?: string
 }
 

@@ -161,7 +161,7 @@ function loopsOf(context: AnalysisContext): readonly string[] {
 
 function analyzeLoop(context: AnalysisContext, source: string): AdvancedPidResult {
   try {
-    const options = { source, ...inputLimits(context, source), windowSize: 256 }
+    const options = { source, ...inputLimits(context, source), windowSize: 256, channelStatistics: false }
     const analysis = analyzePidRange(context.doc, longestArmedSpan(context), options)
     return "toolbox" in analysis ? analysis : { source, error: "无数据" }
   } catch (error) {

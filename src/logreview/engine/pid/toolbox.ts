@@ -62,7 +62,7 @@ export function runPidToolbox(
   options: PidToolboxOptions = {},
 ): PidToolboxResult {
   const { signals, samples, rate } = loop
-  const { spectrumField, stickField } = options
+  const { spectrumField, stickField, channelStatistics = true } = options
   const settings = readSettings(options)
   const unitsCompatible = haveSameUnit(signals)
   const runs = resampleUniform(samples, rate)
@@ -111,7 +111,7 @@ export function runPidToolbox(
     response: responds ? estimateTransferFunction(runs, rate, windowSize) : undefined,
     spectrum: analysed && signalSpectrum(analysed, windowSize, throttle),
     ...examineFilters(view, range, windowSize, options),
-    channels: channelStatistics(view, fields, range),
+    channels: channelStatistics ? describeChannels(view, fields, range) : [],
     loggedParameters,
     fields,
     throttleSource: throttle.source,
@@ -175,7 +175,7 @@ function examineFilters(
   return { ...measured, filterModel }
 }
 
-function channelStatistics(
+function describeChannels(
   view: LogView,
   fields: readonly NumericField[],
   range: TimeRange,

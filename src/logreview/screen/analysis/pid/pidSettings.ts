@@ -8,7 +8,7 @@ import { captioned } from "../../frameMarkup"
 import { choiceField, labelled } from "../pieces"
 
 /** A change of any of these needs a new analysis. */
-export type PidToolboxSettings = Required<Omit<PidToolboxOptions, "modelAnalysis">>
+export type PidToolboxSettings = Required<Omit<PidToolboxOptions, "modelAnalysis" | "channelStatistics">>
 
 export const PID_TOOLBOX_PAGES = {
   response: "阶跃响应",
