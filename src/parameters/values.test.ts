@@ -14,6 +14,7 @@ test.each([
   ["a float as it returns", 0.1, Math.fround(0.1), undefined, true],
   ["gains that differ in the last digit", 0.0036, 0.00365, 9, false],
   ["large floats that a vehicle can't tell apart", 16777216, 16777217, undefined, true],
+  ["a broken value", Number.NaN, Number.NaN, 9, true],
   ["masks that differ by one bit", 16777216, 16777217, INT32, false],
 ])("tells whether a vehicle holds a value: %s", (_name, a, b, paramType, expected) => {
   expect(parameterValuesEqual(a, b, paramType)).toBe(expected)

@@ -11,9 +11,11 @@ export const parseValueText = (text: string): number =>
 
 /**
  * The one test for "the vehicle holds this value", used before, during and after writing. Without a
- * tolerance on purpose: a gain of 0.0036 and one of 0.00365 fly differently.
+ * tolerance on purpose: a gain of 0.0036 and one of 0.00365 fly differently. A value that reads NaN equals itself,
+ * or it could never be replaced.
  */
 export function parameterValuesEqual(a: number, b: number, paramType?: number): boolean {
+  if (Number.isNaN(a)) return Number.isNaN(b)
   return isFloatType(paramType) ? Math.fround(a) === Math.fround(b) : a === b
 }
 

@@ -57,6 +57,8 @@ export function createParameterBackup(
 ): ParameterBackup {
   const chosen = parameters.filter(entry => {
     const category = parameterImportExclusionCategory(entry.id)
+    // A file with a NaN in it can't be read again.
+    if (!Number.isFinite(entry.value)) return false
     if (isExcludedFromBackup(entry) || (category && excludeCategories.includes(category))) return false
     return includeParamIds?.has(entry.id) ?? true
   })

@@ -17,6 +17,7 @@ const PARAMETERS = [
   live("STAT_RUNTIME", 1234),
   live("FORMAT_VERSION", 120),
   live("FENCE_TOTAL", 5),
+  live("BROKEN", Number.NaN),
   live("GPS1_TYPE", 1, { paramType: 2 }),
   live("GPS_TYPE", 1, { aliasedFrom: "GPS1_TYPE" }),
   live("ATC_RAT_RLL_P", 0.135),

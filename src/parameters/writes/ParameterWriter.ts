@@ -133,7 +133,7 @@ export class ParameterWriter {
       const vehicle = host.vehicle()
       const isSameVehicle =
         vehicle?.systemId === asked?.systemId && vehicle?.componentId === asked?.componentId
-      if (!isSameTable() || !isSameVehicle || table.get(id)?.value !== askedValue)
+      if (!isSameTable() || !isSameVehicle || !Object.is(table.get(id)?.value, askedValue))
         throw new Error(`${id}：连接或参数已变化，请重新确认。`)
     }
     propellers?.begin(together)

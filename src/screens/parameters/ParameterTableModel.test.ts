@@ -178,6 +178,21 @@ test("what the firmware keeps for itself can't be written, neither from a file n
   for (const id of ids) expect(() => table.stage(id, "13")).toThrow("由固件管理，不能修改。")
 })
 
+test("a value that reads NaN spoils no file, and can be replaced", async () => {
+  const { clock, table, vehicle } = await openTable("parameter-protocol", ({ parameters }) => {
+    const broken = parameters.get(FIRST)
+    if (broken) parameters.set(FIRST, { ...broken, value: Number.NaN })
+  })
+  for (const format of ["parm", "json"] as const) table.loadImport("own", table.export(format).text)
+  // Outside its range, so that the user is asked in between.
+  table.stage(FIRST, "0.9")
+  const writing = table.apply(table.review().token)
+  await clock.passAsync(1000)
+  await writing
+  expect(table.getSnapshot()).toMatchObject({ error: "", dirtyCount: 0 })
+  expect(vehicle.parameters.get(FIRST)?.value).toBe(Math.fround(0.9))
+})
+
 test("an exported table leaves out what belongs to this airframe, and changes nothing when it comes back", async () => {
   const { table } = await openTable()
   for (const format of ["parm", "json"] as const) {

@@ -66,7 +66,7 @@ function refuseChange(
   allowOutOfRange: boolean,
 ): string | undefined {
   if (!field?.meta.available) return `${id}：缺少当前版本的精确参数定义。`
-  if (field.current !== expected) return `${id}：当前值已变化。`
+  if (!Object.is(field.current, expected)) return `${id}：当前值已变化。`
   const refusal = judgeWorkbookValue(field.meta, value, allowOutOfRange)
   if (refusal) return refusal
   const { step, options, bitmask } = field.meta
