@@ -1,8 +1,17 @@
 // In which order prepared changes are written. The vehicle knows the members of a family, such as FENCE_ALT_MAX,
-// only once the family is switched on, by FENCE_ENABLE: so the switch goes first.
+// only once the family is switched on, by FENCE_ENABLE: so the switch goes first. The vehicle's own number goes last.
 import type { ParameterDefinition } from "../../contracts/profiles"
 
 type Draft = { readonly id: string; readonly definition?: Pick<ParameterDefinition, "enableGate"> }
+
+/** From 4.7 on, a vehicle with a new number hears nothing more that is sent to the old one. */
+export const isVehicleNumber = (id: string): boolean => id === "MAV_SYSID" || id === "SYSID_THISMAV"
+
+export function orderDrafts<T extends Draft>(drafts: readonly T[]): readonly T[] {
+  const ordered = orderDraftsByEnableGate(drafts)
+  const isNumber = ({ id }: T) => isVehicleNumber(id)
+  return [...ordered.filter(draft => !isNumber(draft)), ...ordered.filter(isNumber)]
+}
 
 export function orderDraftsByEnableGate<T extends Draft>(drafts: readonly T[]): readonly T[] {
   const gates = new Map<string, number>()

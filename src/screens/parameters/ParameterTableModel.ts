@@ -17,7 +17,7 @@ import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
 import { ParameterDraftStore } from "../../parameters/drafts/ParameterDraftStore"
-import { orderDraftsByEnableGate } from "../../parameters/drafts/writeOrder"
+import { isVehicleNumber, orderDrafts } from "../../parameters/drafts/writeOrder"
 import { parameterReference, vehicleReference } from "../../parameters/tableReference"
 import { parameterValuesEqual, shortestValueText } from "../../parameters/values"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -223,7 +223,7 @@ export class ParameterTableModel extends EditingController<
     const plan = this.review().rows.map(({ id, value }) => this.#plan(id, value, snapshot))
     this.#stopRequested = false
     const outcome = await this.writeRun({
-      items: orderDraftsByEnableGate(plan),
+      items: orderDrafts(plan),
       guard: [
         [() => token === this.state.revision && !this.#stopRequested, "写入已停止。"],
         ...this.#guard(),
@@ -246,9 +246,22 @@ export class ParameterTableModel extends EditingController<
       },
     })
     const confirmed = outcome.confirmed.length
-    if (outcome.end === "done") this.update({ note: this.#tellSuccess(confirmed) })
-    if (outcome.end === "failed")
-      this.update({ error: `已确认 ${confirmed} 项，其余预修改保留。${outcome.reason}` })
+    if (outcome.end === "done") {
+      const isRenumbered = outcome.confirmed.some(({ id }) => isVehicleNumber(id))
+      const reconnect = isRenumbered ? "飞控换用新编号后，请断开并重新连接。" : ""
+      this.update({ note: `${this.#tellSuccess(confirmed)}${reconnect}` })
+    }
+    if (outcome.end !== "failed") return
+    const { item, wasSent, reason } = outcome
+    if (wasSent && isVehicleNumber(item.id)) this.#awaitNewNumber(item.id, confirmed)
+    else this.update({ error: `已确认 ${confirmed} 项，其余预修改保留。${reason}` })
+  }
+
+  /** The vehicle's answer comes under its new number, which this connection doesn't hear. */
+  #awaitNewNumber(id: string, confirmed: number): void {
+    this.#drafts.clearDraft(id)
+    const note = `已写入并回读确认 ${confirmed} 项。${id} 已发送，飞控可能已换用新编号：请断开并重新连接，再核对。`
+    this.update({ originals: withoutDraft(this.state.originals, id), note })
   }
 
   #tellSuccess(confirmed: number): string {
