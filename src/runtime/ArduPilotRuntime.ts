@@ -4,7 +4,7 @@
 //   runtime.subscribe(snapshot => show(snapshot))
 //   await runtime.connect()
 import type { GuidedActionId } from "../contracts/guidedActions"
-import type { MavlinkMessage } from "../contracts/messages"
+import type { MavlinkMessage, MavlinkSendOptions } from "../contracts/messages"
 import type { ParameterApi } from "../contracts/parameters"
 import type { VehicleMetadata } from "../contracts/profiles"
 import type { Scheduler } from "../contracts/Scheduler"
@@ -134,8 +134,8 @@ export class ArduPilotRuntime {
   // ---- Operations with a guard of their own
 
   /** The flight planner's only way to the vehicle. */
-  sendFlightPlanner(message: MavlinkMessage): Promise<void> {
-    return this.#sendGuarded(message, refuseFlightPlannerMessage)
+  sendFlightPlanner(message: MavlinkMessage, as?: MavlinkSendOptions): Promise<void> {
+    return this.#sendGuarded(message, refuseFlightPlannerMessage, as)
   }
 
   sendPositioning(message: MavlinkMessage): Promise<void> {
@@ -229,12 +229,16 @@ export class ArduPilotRuntime {
     this.#domains.verifiedLogDownload.cancelAll(cancelled)
   }
 
-  async #sendGuarded(message: MavlinkMessage, judge: typeof refuseFlightPlannerMessage): Promise<void> {
+  async #sendGuarded(
+    message: MavlinkMessage,
+    judge: typeof refuseFlightPlannerMessage,
+    as?: MavlinkSendOptions,
+  ): Promise<void> {
     const vehicle = this.#domains.connection.getVehicle()
     if (this.#domains.connection.getConnection().kind !== "connected" || !vehicle)
       throw new Error("飞控未连接。")
     refuse(judge(message, vehicle))
-    await this.#session.send(message)
+    await this.#session.send(message, as)
   }
 
   #refuseWhile(engine: { readonly busy: boolean }): void {

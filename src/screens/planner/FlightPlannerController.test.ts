@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
-import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
+import type { Mishap } from "../../../test/vehicle/Radio"
+import type { ScriptedVehicle, VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { encodeFrame, type Fields } from "../../../test/vehicle/wire"
 import { FlightPlannerController } from "./FlightPlannerController"
 import { circleZone, polygonZone } from "./plan/edits"
@@ -320,6 +321,37 @@ describe("commands", () => {
     expect(await outcome(returning, 2000)).toBe("still running")
     vehicle.mode = 6
     expect(await outcome(returning, 1100)).toBe("飞控已接受命令 · 以实时状态为准")
+  })
+
+  test.each<
+    [string, number, number, readonly number[], Mishap, (vehicle: ScriptedVehicle) => unknown, number]
+  >([
+    ["a copter's return", 2, 176, [1, 6], { times: 2 }, () => {}, 3],
+    ["a copter's landing whose pilot takes over", 2, 176, [1, 9], {}, vehicle => (vehicle.mode = 2), 2],
+    ["a plane's landing", 1, 189, [], { times: 1 }, () => {}, 2],
+    ["any other mode", 2, 176, [1, 5], {}, () => {}, 1],
+  ])("%s goes out until it is heard", async (_name, type, id, params, mishap, afterwards, times) => {
+    const { clock, vehicle, planner, outcome, commands } = await meet({ type })
+    vehicle.onCommand(189, 0)
+    vehicle.whenHearing("COMMAND_LONG", { lose: true, where: ({ command }) => command === id, ...mishap })
+    const told = planner.command(id, params)
+    told.catch(() => {})
+    await clock.passAsync(1500)
+    afterwards(vehicle)
+    expect(await outcome(told, 8700)).toBe(
+      mishap.times ? "飞控已接受命令 · 以实时状态为准" : "命令超时，执行结果未知，请检查遥测。",
+    )
+    expect(commands()).toHaveLength(times)
+  })
+
+  test("late answers to a return that went out three times say nothing of the next mode", async () => {
+    const { vehicle, planner, outcome, commands } = await meet()
+    vehicle.onCommand(176, 0)
+    vehicle.whenSaying("COMMAND_ACK", { delayMs: 2500 })
+    expect(await outcome(planner.setMode(6), 2600)).toBe("飞控已接受命令 · 以实时状态为准")
+    vehicle.whenHearing("COMMAND_LONG", { lose: true })
+    expect(await outcome(planner.setMode(5), 5000)).toBe("still running")
+    expect(commands()).toEqual(["176 1 6", "176 1 6", "176 1 6", "176 1 5"])
   })
 
   test("an accepted mode that no heartbeat shows stops the command behind it", async () => {

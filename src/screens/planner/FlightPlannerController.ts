@@ -11,6 +11,7 @@ import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
 import { isOtherVehicle, refuse } from "../../editing/guards"
 import { modeAbbreviation } from "../../metadata/flightModeLabels"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
+import { Askers } from "../../runtime/commands/Askers"
 import { FLIGHT_PLANNER_COMMANDS } from "../../runtime/guards"
 import {
   COMMAND_PARAMETERS,
@@ -22,7 +23,14 @@ import {
   offeredModes,
   requiredMode,
 } from "./flight/commands"
-import { type FlightFacts, factsIn, isForThisStation, NO_FACTS, PLANNER_HEARS } from "./flight/flightFacts"
+import {
+  type FlightFacts,
+  factsIn,
+  isForThisStation,
+  NO_FACTS,
+  PLANNER_HEARS,
+  STATION,
+} from "./flight/flightFacts"
 import type { Operation, OperationProgress, VehicleLine } from "./flight/Operation"
 import { isStickMapNew, readStickChannels, type StickChannels } from "./flight/stickChannels"
 import { areValidSticks, releaseMessage, sticksMessage } from "./flight/sticks"
@@ -116,8 +124,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #operation: Pick<Operation<unknown>, "isRunning" | "receive" | "supervise" | "cancel"> | undefined
   /** Comes when the present work has ended, well or not. */
   #workEnded: Promise<unknown> = Promise.resolve()
-  /** The last step of each command. */
-  readonly #lastSteps = new Map<number, CommandStep>()
+  #askers = new Askers(STATION.componentId)
   /** Nothing while manual control is off. */
   #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
   #isSendingSticks = false
@@ -194,7 +201,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
-    this.#lastSteps.clear()
+    this.#askers = new Askers(STATION.componentId)
     this.#lossListeners.tell()
   }
 
@@ -221,7 +228,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     if (!vehicle) return
     this.#identity = identity
     this.#onVehicle.meet({ ...vehicle, uid: hardware.board?.uid })
-    this.#line = { vehicle, clock: this.#clock, send: message => runtime.sendFlightPlanner(message) }
+    this.#line = { vehicle, clock: this.#clock, send: (...all) => runtime.sendFlightPlanner(...all) }
     // A vehicle that refuses these can still be flown.
     void Promise.allSettled([
       runtime.requestMessageOnce(MESSAGE_ID.HOME_POSITION),
@@ -238,7 +245,10 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowMs()) }
     if (message.type === "MISSION_CURRENT" && this.#onVehicle.isContradictedBy(message.total))
       this.#doubt(MISSION, "飞控上的任务已改变；请重新读取核对。")
-    if (this.#operation?.isRunning && isForThisStation(message)) this.#operation.receive(message)
+    if (!isForThisStation(message)) return
+    const heard =
+      message.type === "COMMAND_ACK" ? { ...message, targetComponent: this.#askers.hear(message) } : message
+    if (this.#operation?.isRunning) this.#operation.receive(heard)
   }
 
   #tick(): void {
@@ -446,13 +456,15 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   }
 
   #createStep(line: VehicleLine, command: Command, isModeStep = false): CommandStep {
-    const previous = this.#lastSteps.get(command.id)
     const { armed, vehicle } = this.getSnapshot()
-    // A plane without GPS doesn't know that it flies: it disarms in the air when it is told to.
-    const canTakeBack = armed === false && vehicle === "ArduCopter"
-    const step = new CommandStep(line, this.#report, command, { isModeStep, previous, canTakeBack })
-    this.#lastSteps.set(command.id, step)
-    return step
+    return new CommandStep(line, this.#report, command, {
+      isModeStep,
+      isPlane: vehicle === "ArduPlane",
+      modeBefore: this.#facts.mode,
+      askers: this.#askers,
+      // A plane without GPS doesn't know that it flies: it disarms in the air when it is told to.
+      canTakeBack: armed === false && vehicle === "ArduCopter",
+    })
   }
 
   #nameMode(mode: number | null): string {

@@ -3,12 +3,13 @@
 import { errorText } from "../../../basics/errorText"
 import type { MavlinkMessage } from "../../../contracts/messages"
 import type { Scheduler } from "../../../contracts/Scheduler"
+import type { MessageLink } from "../../../contracts/services"
 import type { VehicleIdentity } from "../../../contracts/vehicle"
 
 /** The way to the vehicle that was there when the operation began. */
 export type VehicleLine = {
   readonly vehicle: Pick<VehicleIdentity, "systemId" | "componentId">
-  readonly send: (message: MavlinkMessage) => Promise<void>
+  readonly send: MessageLink["send"]
   readonly clock: Scheduler
 }
 

@@ -1,5 +1,6 @@
-// Flight commands, and the modes that some of them need. A command is sent once and never again: the vehicle may
-// have carried it out although its answer got lost.
+// Flight commands, and the modes that some of them need. A command is sent once and never again, as the vehicle may have
+// carried it out although its answer got lost. Only a return or a landing, which a pilot in trouble waits for, is sent
+// until the vehicle has heard it.
 
 import { errorText } from "../../../basics/errorText"
 import type { MavlinkMessage, MessageOf } from "../../../contracts/messages"
@@ -8,6 +9,7 @@ import { isOtherVehicle } from "../../../editing/guards"
 import { COPTER_MODE_LABELS, PLANE_MODE_LABELS } from "../../../metadata/flightModeLabels"
 import { readParameterValue } from "../../../parameters/snapshotReaders"
 import { MAV_CMD, MAV_MODE_FLAG, MAV_RESULT } from "../../../protocol/enumerations"
+import type { Askers } from "../../../runtime/commands/Askers"
 import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
 
 export const FLIGHT_COMMAND = {
@@ -27,6 +29,7 @@ export const PLANE_MODE = { auto: 10, guided: 15, returnHome: 11 } as const
 
 export const COMMAND_PARAMETERS = 7
 const ANSWER_WITHIN_MS = 10_000
+const REPEATED_AFTER_MS = 1000
 
 export type FlightMode = { readonly id: number; readonly label: string }
 
@@ -67,59 +70,59 @@ const REFUSAL_WORDS: Readonly<Record<number, string>> = {
   6: "取消",
 }
 
-type Sign = (heartbeat: MessageOf<"HEARTBEAT">, params: readonly number[]) => boolean
-
-const isArmed = ({ baseMode }: MessageOf<"HEARTBEAT">): boolean =>
-  (baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0
-
-/** How a heartbeat shows that a command was carried out. The other commands leave no sign there. */
-const SIGNS: Readonly<Record<number, Sign>> = {
-  [FLIGHT_COMMAND.setMode]: ({ customMode }, [, mode]) => customMode === mode,
-  [FLIGHT_COMMAND.arm]: (heartbeat, [arms]) => isArmed(heartbeat) === (arms === 1),
+/** "返航" and "降落". */
+function isRescue({ id, params: [, mode] }: Command, isPlane: boolean): boolean {
+  if (id === FLIGHT_COMMAND.startLanding) return isPlane
+  const modes: readonly unknown[] = isPlane
+    ? [PLANE_MODE.returnHome]
+    : [COPTER_MODE.returnHome, COPTER_MODE.land]
+  return id === FLIGHT_COMMAND.setMode && modes.includes(mode)
 }
 
 export type CommandRole = {
   /** Another command follows, and needs the mode that this one switches to. */
   readonly isModeStep?: boolean
-  /** The last command with the same number. */
-  readonly previous: CommandStep | undefined
+  readonly isPlane: boolean
+  readonly modeBefore: number | null
+  readonly askers: Askers
   /** The vehicle stands on the ground, and would refuse to disarm in flight. */
   readonly canTakeBack: boolean
 }
 
 /**
- * Succeeds when the command is accepted and, for a mode step, a heartbeat shows the mode too. An answer names only the
- * number of its command: while an earlier one may still be answered, the heartbeat decides alone.
+ * Succeeds when the command is accepted and, for a mode step, a heartbeat shows the mode too. A return or a landing
+ * needs only one of the two.
  */
 export class CommandStep extends Operation<void> {
   readonly #command: Command
-  readonly #isModeStep: boolean
-  readonly #trustsAnswers: boolean
-  readonly #sign: Sign | undefined
-  #dueMs: number
+  readonly #role: CommandRole
+  readonly #isRescue: boolean
+  /** The mode that shows the command carried out. */
+  readonly #awaitedMode: number | undefined
+  readonly #dueMs: number
+  #asker = 0
+  #sentAtMs = 0
+  #isRepeating: boolean
   #isAnswered = false
-  #isShown: boolean
+  #isShown = false
   #canTakeBack: boolean
 
   constructor(
     line: VehicleLine,
     report: (progress: OperationProgress) => void,
     command: Command,
-    { isModeStep = false, previous, canTakeBack }: CommandRole,
+    role: CommandRole,
   ) {
     super(line, report)
-    const sign = SIGNS[command.id]
     this.#command = command
-    this.#isModeStep = isModeStep
-    this.#trustsAnswers = !sign || !previous?.mayBeAnswered
-    this.#sign = isModeStep || !this.#trustsAnswers ? sign : undefined
-    this.#isShown = !this.#sign
-    this.#canTakeBack = canTakeBack && command.id === FLIGHT_COMMAND.arm && command.params[0] === 1
+    this.#role = role
+    this.#isRescue = isRescue(command, role.isPlane)
+    // A plane that flies its mission already shows nothing new when it heads for the landing.
+    const landingMode = role.modeBefore === PLANE_MODE.auto ? undefined : PLANE_MODE.auto
+    this.#awaitedMode = command.id === FLIGHT_COMMAND.setMode ? command.params[1] : landingMode
+    this.#isRepeating = this.#isRescue
+    this.#canTakeBack = role.canTakeBack && command.id === FLIGHT_COMMAND.arm && command.params[0] === 1
     this.#dueMs = line.clock.nowMs() + ANSWER_WITHIN_MS
-  }
-
-  get mayBeAnswered(): boolean {
-    return !this.#isAnswered && this.line.clock.nowMs() < this.#dueMs
   }
 
   start(): void {
@@ -134,32 +137,32 @@ export class CommandStep extends Operation<void> {
     if (!this.isRunning) return
     this.fail(reason)
     if (!this.#canTakeBack || this.#isAnswered) return
-    this.#dueMs = this.line.clock.nowMs() + ANSWER_WITHIN_MS
     this.#sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
   }
 
   receive(message: MavlinkMessage): void {
-    const { id, params } = this.#command
-    if (message.type === "COMMAND_ACK" && this.#trustsAnswers && message.command === id)
-      this.#hearAnswer(message)
-    if (message.type === "HEARTBEAT") {
-      if (isArmed(message)) this.#canTakeBack = false
-      if (this.#sign) this.#isShown = this.#sign(message, params)
-    }
-    if ((this.#isAnswered || !this.#trustsAnswers) && this.#isShown) this.succeed()
+    if (message.type === "COMMAND_ACK" && message.command === this.#command.id) this.#hearAnswer(message)
+    if (message.type === "HEARTBEAT") this.#hearHeartbeat(message)
+    const isDone = this.#role.isModeStep ? this.#isAnswered && this.#isShown : this.#isAnswered
+    if (isDone || (this.#isRescue && this.#isShown)) this.succeed()
   }
 
   supervise(): void {
-    if (this.line.clock.nowMs() < this.#dueMs) return
-    this.cancel(
-      this.#isModeStep
-        ? "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
-        : "命令超时，执行结果未知，请检查遥测。",
-    )
+    const nowMs = this.line.clock.nowMs()
+    if (nowMs >= this.#dueMs)
+      this.cancel(
+        this.#role.isModeStep
+          ? "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
+          : "命令超时，执行结果未知，请检查遥测。",
+      )
+    else if (this.#isRepeating && nowMs - this.#sentAtMs >= REPEATED_AFTER_MS)
+      this.#sendCommand(this.#command)
   }
 
   /** What was never sent needs no way back, so this fails where `send` cancels. */
   #sendCommand({ id, params }: Command): void {
+    this.#asker = this.#role.askers.choose(id, params.join())
+    this.#sentAtMs = this.line.clock.nowMs()
     const message: MavlinkMessage = {
       type: "COMMAND_LONG",
       targetSystem: this.line.vehicle.systemId,
@@ -168,10 +171,14 @@ export class CommandStep extends Operation<void> {
       confirmation: 0,
       params: Array.from({ length: COMMAND_PARAMETERS }, (_, index) => params[index] ?? 0),
     }
-    this.line.send(message).catch(thrown => this.fail(errorText(thrown, "飞控未连接。")))
+    this.line
+      .send(message, { componentId: this.#asker })
+      .catch(thrown => this.fail(errorText(thrown, "飞控未连接。")))
   }
 
-  #hearAnswer({ result, progress }: MessageOf<"COMMAND_ACK">): void {
+  #hearAnswer({ result, progress, targetComponent }: MessageOf<"COMMAND_ACK">): void {
+    if (targetComponent !== this.#asker) return
+    this.#isRepeating = false
     if (result === MAV_RESULT.IN_PROGRESS) {
       this.report({ status: "飞控执行中", progress })
       return
@@ -181,5 +188,12 @@ export class CommandStep extends Operation<void> {
       this.fail(
         `飞控${REFUSAL_WORDS[result] ?? "拒绝"}命令（MAV_RESULT ${result}）；请检查飞行模式和飞控消息。`,
       )
+  }
+
+  #hearHeartbeat({ baseMode, customMode }: MessageOf<"HEARTBEAT">): void {
+    if ((baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0) this.#canTakeBack = false
+    this.#isShown = customMode === this.#awaitedMode
+    // In a third mode the pilot has taken over by his switch.
+    if (!this.#isShown && customMode !== this.#role.modeBefore) this.#isRepeating = false
   }
 }

@@ -70,12 +70,13 @@ export function factsIn(message: MavlinkMessage, nowMs: number): Partial<FlightF
   }
 }
 
-const STATION = { systemId: 255, componentId: 190 }
+export const STATION = { systemId: 255, componentId: 190 }
 
 /** Another ground station may be talking to the same vehicle. Target 0 means everybody. */
 export function isForThisStation(message: MavlinkMessage): boolean {
   const isUs = (system: number, component: number) =>
     [0, STATION.systemId].includes(system) && [0, STATION.componentId].includes(component)
-  if (message.type === "COMMAND_ACK") return isUs(message.targetSystem, message.targetComponent)
+  // Our commands are sent in the name of several components.
+  if (message.type === "COMMAND_ACK") return isUs(message.targetSystem, 0)
   return !("target_system" in message) || isUs(message.target_system, message.target_component)
 }
