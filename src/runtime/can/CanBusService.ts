@@ -125,7 +125,7 @@ export class CanBusService implements Service {
 
   async fetchAllParameters(nodeId: number): Promise<void> {
     const gone = `DroneCAN node ${nodeId} is no longer visible on the bus — re-fetch skipped. Wait for its NodeStatus to reappear or reconnect the bus.`
-    this.#busWith(nodeId, gone)?.walk.begin(nodeId)
+    this.#busWith(nodeId, gone)?.walk.goOn(nodeId)
   }
 
   async writeParameter(nodeId: number, name: string, value: CanValue): Promise<void> {

@@ -40,6 +40,16 @@ export class ParameterWalk {
     this.#bus.emit()
   }
 
+  /** Goes on where a weak link has ended the last walk, and begins anew after one that is complete. */
+  goOn(nodeId: number): void {
+    const { error, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
+    if (error) {
+      this.#questionsTo(nodeId).open = []
+      this.#requestGetSet(nodeId, nextIndex)
+      this.#bus.emit()
+    } else this.begin(nodeId)
+  }
+
   /** For a question of somebody else's. */
   setAside(nodeId: number, transferId: number): void {
     this.#questionsTo(nodeId).aside.add(transferId)

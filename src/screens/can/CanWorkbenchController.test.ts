@@ -122,6 +122,21 @@ test("a walk that is begun anew takes no answer of the one before", async () => 
   expect(names(node())).toEqual(RECORDED_NAMES)
 })
 
+test("a walk that was given up goes on where it ended", async () => {
+  const { gps, workbench, start, pass, node } = await openScreen()
+  gps.losesAnswer = request => request === "read 60"
+  await start()
+  await pass(14_000)
+  expect(node()?.paramFetch.error).toMatch(/^Stopped after 60 parameter/)
+  gps.losesAnswer = () => false
+  gps.requests.length = 0
+  await workbench.refresh(GPS)
+  await pass(3000)
+  expect(gps.requests.slice(0, 2)).toEqual(["info", "read 60"])
+  expect(names(node())).toEqual(RECORDED_NAMES)
+  expect(node()?.paramFetch).toMatchObject({ status: "complete", nextIndex: 377 })
+})
+
 test("a snapshot shares all that has not changed", async () => {
   const { runtime, pass } = await readBus()
   const before = runtime.getSnapshot().canBus
