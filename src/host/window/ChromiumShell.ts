@@ -12,6 +12,9 @@ import { setWindowBounds } from "./windowBounds"
 type Target = { readonly targetId: string; readonly url: string; readonly openerId?: string }
 type OpenedPage = { readonly session: DevToolsSession; readonly sessionId: string; readonly targetId: string }
 
+/** So long a busy browser may take for a window that its second start has asked of it. */
+const SECOND_WINDOW_MS = 10_000
+
 export class ChromiumShell implements DesktopShell {
   readonly #settings: BrowserSettings
   readonly #events: ShellEvents
@@ -41,12 +44,16 @@ export class ChromiumShell implements DesktopShell {
     // The window begins with an empty page of the same origin, which tells us by its address that it is ours.
     const address = new URL(`${OPENING_PATH}?${randomUUID()}`, options.address).href
     const opened = new Promise<OpenedPage>(resolve => this.#awaited.set(address, resolve))
+    const frame = { address, width: options.width, height: options.height }
     const isFirst = !this.#browser
-    const browser = await this.#askForWindow({ address, width: options.width, height: options.height })
+    const browser = this.#browser ?? this.#start(frame)
+    const asked = isFirst ? opened : this.#askForWindow(browser, frame, opened)
     const browserEnd = browser.ended.then(({ reason }) => {
       throw new Error(`The browser ended before its window opened (${reason}).`)
     })
-    const { session, sessionId, targetId } = await Promise.race([opened, browserEnd])
+    const { session, sessionId, targetId } = await Promise.race([opened, asked, browserEnd]).finally(() =>
+      this.#awaited.delete(address),
+    )
     const window = new ChromiumWindow(session, targetId, options)
     this.#windows.set(sessionId, window)
     const { canReload } = this.#settings
@@ -67,15 +74,15 @@ export class ChromiumShell implements DesktopShell {
     await this.#browser?.close()
   }
 
-  async #askForWindow(frame: WindowFrame): Promise<BrowserProcess> {
-    if (!this.#browser) return this.#start(frame)
-    if (this.#settings.headless) {
-      const { address: url, width, height } = frame
-      await this.#browser.pipe.session().send("Target.createTarget", { url, width, height, newWindow: true })
-    } else {
-      spawn(this.#settings.executable, windowArguments(this.#settings, frame), { stdio: "ignore" })
-    }
-    return this.#browser
+  async #askForWindow(
+    browser: BrowserProcess,
+    frame: WindowFrame,
+    opened: Promise<OpenedPage>,
+  ): Promise<OpenedPage> {
+    if (!this.#settings.headless) return startAgain(this.#settings, frame)
+    const { address: url, width, height } = frame
+    await browser.pipe.session().send("Target.createTarget", { url, width, height, newWindow: true })
+    return opened
   }
 
   #start(frame: WindowFrame): BrowserProcess {
@@ -157,4 +164,16 @@ export class ChromiumShell implements DesktopShell {
     window.closed()
     if (this.#windows.size === 0 && !this.#closing) this.#events.onLastWindowClosed()
   }
+}
+
+/** The second start hands its window over to the browser that runs, and ends. Fails when no window came of it. */
+function startAgain(settings: BrowserSettings, frame: WindowFrame): Promise<never> {
+  return new Promise((_resolve, reject) => {
+    const fail = (reason: string) => reject(new Error(`无法打开新窗口，请重试或重新打开软件。（${reason}）`))
+    const browser = spawn(settings.executable, windowArguments(settings, frame), { stdio: "ignore" })
+    browser.once("error", ({ message }) => fail(message))
+    browser.once("exit", (code, signal) =>
+      setTimeout(fail, SECOND_WINDOW_MS, signal ? `signal ${signal}` : `exit code ${code}`),
+    )
+  })
 }
