@@ -109,7 +109,10 @@ export class ChromiumWindow implements DesktopWindow {
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source: script(this) }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source: keepBrowserOut }),
-      keepBrowserOutOfFrames(session),
+      // A map's page may link to its terms, but opens nothing that the user hasn't clicked.
+      keepBrowserOutOfFrames(session, frame =>
+        frame.on("Page.windowOpen", ({ url, userGesture }) => userGesture && openOutside(url)),
+      ),
       guardRequests(session, this.targetId, options, version, () => this.#mayLoad),
       this.#letCrashedPageReload(),
     ])
@@ -124,8 +127,8 @@ export class ChromiumWindow implements DesktopWindow {
     if (errorText) throw new Error(`${options.address} does not open: ${errorText}`)
     await loaded
     this.#askBeforeClosing()
-    // Without this, going back would show the empty page that the window began with.
-    await session.send("Page.resetNavigationHistory")
+    // Without this, going back would show the empty page that the window began with. That does no harm.
+    await session.send("Page.resetNavigationHistory").catch(() => undefined)
     await this.#setTitle(this.#title)
   }
 
@@ -170,9 +173,13 @@ export class ChromiumWindow implements DesktopWindow {
 }
 
 /** The page of another origin, such as a map's, is a target of its own, and hears the keys while it has the focus. */
-async function keepBrowserOutOfFrames(session: DevToolsSession): Promise<void> {
+async function keepBrowserOutOfFrames(
+  session: DevToolsSession,
+  onFrame: (frame: DevToolsSession) => void,
+): Promise<void> {
   session.on("Target.attachedToTarget", async ({ sessionId }) => {
     const frame = session.child(sessionId)
+    onFrame(frame)
     // Where a page could not be had, the browser shows its own, in which no script is installed.
     frame.on("Page.frameNavigated", ({ frame: { unreachableUrl } }) => {
       if (unreachableUrl)
@@ -182,7 +189,7 @@ async function keepBrowserOutOfFrames(session: DevToolsSession): Promise<void> {
     const ready = [
       frame.send("Page.enable"),
       frame.send("Page.addScriptToEvaluateOnNewDocument", { source: keepBrowserOut }),
-      keepBrowserOutOfFrames(frame),
+      keepBrowserOutOfFrames(frame, onFrame),
       frame.send("Runtime.runIfWaitingForDebugger"),
     ]
     await Promise.allSettled(ready)
