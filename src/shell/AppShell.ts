@@ -166,7 +166,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   }
 
   #listen(): void {
-    const { navigation, tools, statusBar } = this.#regions
+    const { navigation, tools, content, statusBar } = this.#regions
     navigation.addEventListener("click", event => {
       const entry = event.target instanceof Element ? event.target.closest("[data-page]") : null
       if (entry instanceof HTMLElement) this.open(entry.dataset.page as PageId)
@@ -176,6 +176,9 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       if (control instanceof HTMLInputElement && control.id === "expert") this.#setExpert(control.checked)
     })
     this.bar.listen(tools)
+    content.addEventListener("click", event => {
+      if (event.target instanceof Element && event.target.closest("#open-firmware")) this.open("firmware")
+    })
     statusBar.addEventListener("click", event => {
       if (event.target instanceof Element && event.target.closest("#firmware-update")) this.open("firmware")
       const button = event.target instanceof Element ? event.target.closest("#parameter-read-action") : null

@@ -152,12 +152,22 @@ function firmwareCard(view: FirmwareView): Markup {
 
 const field = (label: string, id: string, control: Content) => fieldRow({ label, for: id }, control)
 
-function buildChoice({ builds, build, target, listBusy, listError, loaded, locked }: FirmwareView): Markup {
+function buildChoice({
+  builds,
+  build,
+  target,
+  listed,
+  listBusy,
+  listError,
+  loaded,
+  locked,
+}: FirmwareView): Markup {
   const choices = builds.map(({ url, platform, versionStr, releaseType }) => ({
     value: url,
     label: `${platform} · ${versionStr} · ${releaseType}`,
   }))
-  if (choices.length === 0) choices.push({ value: "", label: "此型号/载具/通道暂无构建" })
+  if (!listed) choices.push({ value: "", label: "尚未读取固件列表" })
+  else if (choices.length === 0) choices.push({ value: "", label: "此型号/载具/通道暂无构建" })
   else if (!build) choices.unshift({ value: "", label: "仅有开发版，请选择" })
   const status = listBusy ? "正在读取官方固件列表…" : listError || (target ? "" : "先选择准确的飞控型号。")
   return html`

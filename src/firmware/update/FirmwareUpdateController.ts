@@ -91,13 +91,17 @@ export class FirmwareUpdateController extends VehicleController<
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): FirmwareSnapshot {
-    const { entries = [], loaded, sdBytes, ...shown } = this.state
+    const { entries, loaded, sdBytes, ...shown } = this.state
     const connected = isConnected(vehicle)
     return {
       ...shown,
       connected,
       blocked: connected ? guardText(GUARD, vehicle) : "",
-      builds: shown.target ? filterFirmwareBuilds(entries, shown.target, shown.vehicle, shown.channel) : [],
+      listed: entries !== undefined,
+      builds:
+        entries && shown.target
+          ? filterFirmwareBuilds(entries, shown.target, shown.vehicle, shown.channel)
+          : [],
       loaded: loaded && summarize(loaded),
       sdReady: sdBytes !== undefined,
     }
@@ -115,6 +119,7 @@ export class FirmwareUpdateController extends VehicleController<
     this.#active = active
     const vehicle = active && this.vehicle
     if (vehicle) this.observe(vehicle)
+    this.#listUnasked()
   }
 
   protected override whileAttached(): readonly (() => void)[] {
@@ -126,9 +131,7 @@ export class FirmwareUpdateController extends VehicleController<
     this.#autoKey = ""
     this.#followedBoard = undefined
     if (why === "vehicle-changed") return { ...this.state, ...this.#nothingSaid(), update: undefined }
-    if (why === "link-lost") return { ...this.state, update: undefined }
-    this.#listings.begin()
-    return { ...this.state, update: undefined, usb: false, listBusy: false }
+    return { ...this.state, update: undefined, ...(why === "detached" && { usb: false }) }
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {
@@ -144,7 +147,7 @@ export class FirmwareUpdateController extends VehicleController<
     if (!before) this.update(this.#nothingSaid())
     if (!sameItems(before && Object.values(before), Object.values(board))) this.update({ current: board })
     if (hasParameters && board.name !== this.#followedBoard) this.#chooseLike(board)
-    if (before?.name && before.name !== board.name) {
+    if (before && isAnotherBoard(before, board)) {
       this.#selections.begin()
       this.update({ ...NOTHING_LOADED, update: undefined })
     }
@@ -153,6 +156,10 @@ export class FirmwareUpdateController extends VehicleController<
       this.#autoKey = key
       void this.checkUpdate()
     }
+    this.#listUnasked()
+  }
+
+  #listUnasked(): void {
     const { target, entries, listBusy, listError } = this.state
     if (this.#active && target && !entries && !listBusy && !listError) void this.refreshBuilds()
   }
@@ -160,7 +167,9 @@ export class FirmwareUpdateController extends VehicleController<
   #chooseLike(board: CurrentBoard): void {
     this.#followedBoard = board.name
     const { target: before, usb } = this.state
-    const target = this.#findTarget(board.name)
+    // The text with its name may get lost. Then what was chosen for such a board stays.
+    const isNameLost = board.name === "" && board.boardId === before?.boardId
+    const target = isNameLost ? before : this.#findTarget(board.name)
     if (target?.name === before?.name) return
     // A file of the user's own may have been loaded before any board was known.
     if (before) this.#selectTarget(target)
@@ -180,9 +189,14 @@ export class FirmwareUpdateController extends VehicleController<
     return this.state.busy ? {} : { ...NOTHING_SAID, identity: undefined }
   }
 
+  /** The catalogue doesn't know every board. The connected one is a target, too. */
   #findTarget(name: string): BoardTarget | undefined {
     const wanted = name.trim().toLowerCase()
-    return wanted ? this.targets.find(target => target.name.toLowerCase() === wanted) : undefined
+    const { current } = this.state
+    const targets = current
+      ? [...this.targets, { name: current.name, boardId: current.boardId }]
+      : this.targets
+    return wanted ? targets.find(target => target.name.toLowerCase() === wanted) : undefined
   }
 
   guard(): FirmwareRuntime {
@@ -403,5 +417,8 @@ export class FirmwareUpdateController extends VehicleController<
     if (this.state.busy) throw new Error("请等待当前固件操作完成。")
   }
 }
+
+const isAnotherBoard = (before: CurrentBoard, now: CurrentBoard): boolean =>
+  before.boardId !== now.boardId || (before.name !== "" && now.name !== "" && before.name !== now.name)
 
 const isConnected = (vehicle: RuntimeSnapshot | undefined) => vehicle?.connection.kind === "connected"

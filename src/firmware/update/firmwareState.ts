@@ -122,6 +122,8 @@ export type FirmwareSnapshot = Omit<FirmwareState, "entries" | "loaded" | "sdByt
   readonly connected: boolean
   /** Why the connected vehicle may not be touched. */
   readonly blocked: string
+  /** The server has answered for this target. */
+  readonly listed: boolean
   readonly builds: readonly FirmwareManifestEntry[]
   readonly loaded: LoadedSummary | undefined
   readonly sdReady: boolean

@@ -1,7 +1,7 @@
 // Who is connected: the board, its firmware, and the sensors that it has found.
 import type { OverviewLabels, OverviewSnapshot } from "../../contracts/pages"
 import type { SensorInventoryEntry, SensorKind } from "../../contracts/sensors"
-import { card, externalLink, html, icon, type Markup } from "../../ui/kit"
+import { button, card, externalLink, html, icon, type Markup } from "../../ui/kit"
 import { boardPicture } from "./boardPicture"
 
 export function identityCard(overview: OverviewSnapshot, labels: OverviewLabels["identityLabels"]): Markup {
@@ -17,6 +17,7 @@ export function identityCard(overview: OverviewSnapshot, labels: OverviewLabels[
       className: "identity",
       foot: html`
         <p class="links">${link("接线图", board?.wiringUrl)}${link("官方文档", board?.documentationUrl ?? board?.sourceUrl)}</p>
+        ${button("固件升级", { id: "open-firmware", icon: "upload" })}
         <p class="overview-hint" title="${note}">${icon("info")}<span>${note}</span></p>`,
     },
     html`
