@@ -4,6 +4,7 @@ import type { TableReference, WorkbookReference } from "../../contracts/referenc
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { isLinkUp } from "../../editing/guards"
 import { oncePerTable, parameterValue } from "../../editing/vehicleFacts"
+import { motorNumberForServoFunction } from "../../metadata/tables/servoFunctions"
 import { lookupWorkbookReference, workbookContextFromFirmware } from "../../metadata/workbook"
 import { type LiveOutputLevel, liveOutputLevel } from "../../runtime/outputs/liveOutputLevel"
 import { deriveServoOutputAssignments, type OutputAssignment } from "../../runtime/outputs/outputMapping"
@@ -38,12 +39,16 @@ export type LiveServo = {
 }
 
 const FRESH_FOR_MS = 3000
+const TRI = 7
+const TRI_TAIL_SERVO = 7
 
 export const servoContext = (vehicle: RuntimeSnapshot | undefined): TableReference | undefined =>
   workbookContextFromFirmware(vehicle?.vehicle?.vehicle, vehicle?.hardware.board?.firmwareVersion)
 
 export const listServoRows = oncePerTable((vehicle): readonly ServoOutputRow[] =>
-  vehicle ? deriveServoOutputAssignments(vehicle).map(assignment => servoRow(vehicle, assignment)) : [],
+  vehicle
+    ? deriveServoOutputAssignments(vehicle).map(each => servoRow(vehicle, asLiftMotor(vehicle, each)))
+    : [],
 )
 
 export const fieldValue = ({ fields }: ServoOutputRow, key: ServoFieldKey): number | undefined =>
@@ -60,6 +65,16 @@ export function readLiveServos(vehicle: RuntimeSnapshot | undefined, nowMs: numb
       live: liveOutputLevel({ pwm: pulse, min: fieldValue(row, "MIN"), max: fieldValue(row, "MAX") }),
     }
   })
+}
+
+/** No motor of a plane can be tested, so none is listed as one. Those that lift it are motors all the same. */
+function asLiftMotor(vehicle: RuntimeSnapshot, assignment: OutputAssignment): OutputAssignment {
+  const motorNumber = motorNumberForServoFunction(assignment.functionValue)
+  if (motorNumber === undefined || parameterValue(vehicle, "Q_ENABLE") !== 1) return assignment
+  const isTailServo = parameterValue(vehicle, "Q_FRAME_CLASS") === TRI && motorNumber === TRI_TAIL_SERVO
+  return isTailServo
+    ? { ...assignment, kind: "control-surface" }
+    : { ...assignment, kind: "motor", motorNumber }
 }
 
 function servoRow(vehicle: RuntimeSnapshot, assignment: OutputAssignment): ServoOutputRow {
