@@ -4,7 +4,7 @@ import { errorText } from "../../basics/errorText"
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { isLinkUp, isTableComplete } from "../../editing/guards"
+import { isLinkOpen, isLinkUp, isTableComplete } from "../../editing/guards"
 import { type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { AccelCalibrationVerdict } from "../../runtime/calibration/accelCalibrationVerdict"
@@ -28,6 +28,8 @@ import type { ThermalSnapshot } from "./thermalSnapshot"
 export type CalibrationSnapshot = CalibrationState &
   ThermalSnapshot & {
     readonly connected: boolean
+    /** The link is open, but nobody answers on it. */
+    readonly silent: boolean
     readonly ready: boolean
     readonly readinessReason: string
     /** The screen must not be left. */
@@ -50,6 +52,7 @@ export type CalibrationSnapshot = CalibrationState &
 /** Completes when the link is back. */
 export type Reconnect = (onAttempt: (attempt: number) => void) => Promise<void>
 
+const RECONNECTED = "已重新连接飞控，正在读取参数。"
 const TICK_MS = 200
 const POLL_MS = 5000
 
@@ -168,7 +171,7 @@ export class CalibrationController extends VehicleController<
       if (runtime !== this.runtime) throw new Error("自动重连已取消。")
       this.update({ note: "正在重启飞控，准备自动重连。" })
       await this.#reconnect(reconnectAttempt => this.update({ reconnectAttempt, note: "正在自动重连。" }))
-      this.update({ rebootRequired: false, note: "已重新连接飞控，正在读取参数。" })
+      this.update({ rebootRequired: false, note: RECONNECTED })
     } catch (failure) {
       this.update({ error: errorText(failure, "操作失败。"), note: "" })
       throw failure
@@ -183,6 +186,7 @@ export class CalibrationController extends VehicleController<
       ...this.autoConfirm.describe(),
       ...this.thermal.describe(vehicle),
       connected: isLinkUp(vehicle),
+      silent: vehicle !== undefined && isLinkOpen(vehicle) && vehicle.vehicleSilent,
       ready: isReady(vehicle),
       readinessReason: readinessReason(vehicle),
       locked: this.locked(),
@@ -209,6 +213,7 @@ export class CalibrationController extends VehicleController<
 
   protected override observe(vehicle: RuntimeSnapshot): void {
     this.#observed = vehicle
+    if (this.state.note === RECONNECTED && isTableComplete(vehicle)) this.update({ note: "已重新连接飞控。" })
     this.#host.observe(vehicle)
     this.guided.observe(vehicle)
     this.thermal.observe(vehicle)

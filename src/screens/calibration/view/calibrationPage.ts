@@ -95,8 +95,9 @@ function toolHead(view: View, label: string, error: string): Content {
     </header>`
 }
 
-function noticeText({ restarting, connected, ready, note, readinessReason }: View): string {
+function noticeText({ restarting, connected, silent, ready, note, readinessReason }: View): string {
   if (restarting) return note
+  if (silent) return "飞控暂无数据，请等待通信恢复。"
   if (!connected) return "连接已断开，请使用右上角控件重新连接。"
   return ready ? note : readinessReason
 }
