@@ -42,12 +42,15 @@ test("a vehicle without the list, and one without files", async () => {
   )
 })
 
-test("asks again for a version that got lost", async () => {
+test("asks again for a version and a board's name that got lost", async () => {
   const { clock, vehicle, runtime } = await linkVehicle()
+  const name = "MatekH743 00280030 3335510E 39363634"
+  vehicle.banner = ["Frame: QUAD/PLUS", name]
   vehicle.whenSaying("AUTOPILOT_VERSION", { lose: true, times: 1 })
+  vehicle.whenSaying("STATUSTEXT", { lose: true, times: 2 })
   await clock.passAsync(6000)
   const { hardware, statusTexts } = runtime.getSnapshot()
-  expect(hardware.board?.firmwareVersion).toBe("4.7.0")
+  expect(hardware.board).toMatchObject({ firmwareVersion: "4.7.0", reportedBoardName: "MatekH743" })
   expect(statusTexts.map(({ text }) => text)).toContain(
     "Failed to identify board metadata: Timed out waiting for AUTOPILOT_VERSION after 3000ms.",
   )

@@ -26,6 +26,10 @@ import { ParameterOrder } from "./ParameterOrder"
 import { UartsFileWatch, type UartsFileWatchHost, type UartsRefreshContext } from "./UartsFileWatch"
 
 const VERSION_TIMEOUT_MS = 3000
+/** Only the banner names the board, and not every board has a name. */
+const BANNER_REQUESTS = 5
+/** All of its lines have come by then. */
+const BANNER_PERIOD_MS = 3000
 const NO_FTP = "This controller did not advertise MAVFTP support."
 
 export type MetadataByVehicle = Readonly<Partial<Record<VehicleFirmware, VehicleMetadata>>>
@@ -45,6 +49,7 @@ export class VehicleMetadataDomain {
   #board: HardwareBoard | undefined
   #banner: BannerFacts = {}
   #pwmOutputCount: number | undefined
+  #bannerRequests = { count: 0, lastMs: 0 }
   #autopilotVersionRequested = false
   /** One for each link. */
   readonly #turns = new Turns()
@@ -78,10 +83,19 @@ export class VehicleMetadataDomain {
   // ---- The board
 
   heartbeat(vehicle: VehicleIdentity): void {
+    this.#askForBanner(vehicle)
     if (this.#autopilotVersionRequested) return
     this.#autopilotVersionRequested = true
     void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
-    this.#sendCommand(MAV_CMD.DO_SEND_BANNER, 0, vehicle.systemId, vehicle.componentId).catch(() => {})
+  }
+
+  #askForBanner({ systemId, componentId }: VehicleIdentity): void {
+    const { count, lastMs } = this.#bannerRequests
+    const nowMs = this.#host.scheduler.nowMs()
+    if (this.#banner.reportedBoardName !== undefined || count === BANNER_REQUESTS) return
+    if (count > 0 && nowMs - lastMs < BANNER_PERIOD_MS) return
+    this.#bannerRequests = { count: count + 1, lastMs: nowMs }
+    this.#sendCommand(MAV_CMD.DO_SEND_BANNER, 0, systemId, componentId).catch(() => {})
   }
 
   /** Never fails: the next heartbeat asks again. */
@@ -194,6 +208,7 @@ export class VehicleMetadataDomain {
     this.#turns.begin()
     this.#board = undefined
     this.#banner = {}
+    this.#bannerRequests = { count: 0, lastMs: 0 }
     this.#pwmOutputCount = undefined
     this.#autopilotVersionRequested = false
     this.#metadata = this.#defaultMetadata

@@ -3,6 +3,12 @@
 
 const MAX_OUTPUTS = 64
 
+/** These lines come whenever they are asked for, and explain nothing that happens meanwhile. */
+export const isBannerLine = (text: string): boolean =>
+  /^(?:ChibiOS: |IOMCU: |RCOut: |IMU\d+: |Frame: )/.test(text) ||
+  parseFirmwareBanner(text) !== undefined ||
+  parseBoardIdLine(text) !== undefined
+
 /** "RCOut: PWM:1-8 DShot:9-12": how many outputs can drive a servo. */
 export function parseRcOutLine(text: string): number | undefined {
   if (!/^\s*RCOut:/i.test(text)) return undefined

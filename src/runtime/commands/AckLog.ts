@@ -1,5 +1,6 @@
 // The last answers to commands. When a command fails, the user reads here what the vehicle did say.
 import type { StatusTextEntry } from "../../contracts/vehicle"
+import { isBannerLine } from "../board/bootBanner"
 import { commandLabel, commandResultName } from "./commandNames"
 
 export const COMMAND_ACK_LOG_LIMIT = 20
@@ -62,9 +63,12 @@ export function describeRefusal(
   ].join(" ")
 }
 
-/** The vehicle's own words, without the lines that this program writes between them. */
+/** The vehicle's own words, without the lines that this program writes between them, and those that it asks for. */
 function saidSince(notices: readonly StatusTextEntry[], sinceMs: number): readonly StatusTextEntry[] {
-  return notices.filter(({ source, receivedAtMs }) => source === "STATUSTEXT" && receivedAtMs >= sinceMs)
+  return notices.filter(
+    ({ source, text, receivedAtMs }) =>
+      source === "STATUSTEXT" && receivedAtMs >= sinceMs && !isBannerLine(text),
+  )
 }
 
 function describeAck(ack: LoggedAck, nowMs: number): string {

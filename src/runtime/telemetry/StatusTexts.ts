@@ -3,10 +3,12 @@
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { StatusLevel, StatusTextEntry } from "../../contracts/vehicle"
 import { MAV_SEVERITY } from "../../protocol/enumerations"
+import { isBannerLine } from "../board/bootBanner"
 import { deferred } from "../Waits"
 import { normalizePreArmText } from "./preArmText"
 
 const MAX_ENTRIES = 500
+const BANNER_REPEATS_FOR_MS = 20_000
 
 /** A word that the vehicle is expected to say from now on. */
 export type ExpectedStatusText = {
@@ -32,6 +34,7 @@ export class StatusTexts {
   }
 
   addVehicleText(severity: StatusLevel, text: string): void {
+    if (isBannerLine(text) && this.#hasJustSaid(text)) return
     // A complaint about arming repeats as long as it holds: it moves to the top instead of filling the list.
     const repeated =
       normalizePreArmText(text) === undefined ? undefined : this.#entries.find(entry => entry.text === text)
@@ -82,6 +85,12 @@ export class StatusTexts {
   /** The vehicle may be another one from now on: nothing that it says answers an earlier wait. */
   forgetListeners(): void {
     this.#listeners.clear()
+  }
+
+  /** The banner is asked for again when its lines got lost, and would push the news down. */
+  #hasJustSaid(text: string): boolean {
+    const sinceMs = this.#scheduler.nowMs() - BANNER_REPEATS_FOR_MS
+    return this.#entries.some(entry => entry.text === text && entry.receivedAtMs > sinceMs)
   }
 
   #put(entry: StatusTextEntry, others: readonly StatusTextEntry[]): void {

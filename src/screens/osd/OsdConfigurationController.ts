@@ -22,6 +22,7 @@ import {
   isVehicleThere,
   refuse,
 } from "../../editing/guards"
+import { type NameReader, readByName } from "../../editing/readByName"
 import {
   oncePerTable,
   type ParameterMap,
@@ -49,7 +50,6 @@ import {
   valueRefusal,
   withBitFlipped,
 } from "./osdRules"
-import { type NameReader, readByName } from "./readByName"
 
 type State = EditingState & {
   readonly drafts: Drafts

@@ -2,6 +2,7 @@
 // written at once; a wizard gathers several and has them reviewed first. While a wizard is open, the vehicle can't
 // arm, and every way out of one leads through #closeWizard or the end of the turn. What a wizard has gathered stays
 // until it is written whole, the user drops it, or the vehicle is another.
+
 import { withBit } from "../../basics/bits"
 import { errorText } from "../../basics/errorText"
 import { withoutUndefined } from "../../basics/records"
@@ -23,6 +24,7 @@ import {
   isVehicleThere,
   refuse,
 } from "../../editing/guards"
+import { readByName } from "../../editing/readByName"
 import {
   freshChannels,
   isInputFresh,
@@ -71,7 +73,10 @@ import {
 } from "./receiverSnapshot"
 
 type Runtime = EditingRuntime &
-  Pick<ArduPilotRuntime, "sendCommand" | "getParameter" | "requestParameterValues" | "onMessage">
+  Pick<
+    ArduPilotRuntime,
+    "sendCommand" | "getParameter" | "subscribe" | "requestParameterValues" | "onMessage"
+  >
 
 type State = EditingState & {
   /** A wizard waits for the vehicle to refuse arming. */
@@ -409,8 +414,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
       changedText: id => `${id} 已被修改，后续写入停止。`,
       mismatchText: id => `${id} 回读未确认。`,
       onSending: ({ id }) => this.update({ progress: `正在写入并回读 ${id}` }),
-      onConfirmed: ({ id, value }) =>
-        id === "RSSI_TYPE" && value !== 0 && this.runtime?.requestParameterValues(RSSI_FIELDS),
+      onConfirmed: ({ id, value }) => void (id === "RSSI_TYPE" && value !== 0 && this.#readRssiFields()),
     })
     if (outcome.end === "overtaken") return
     const { wizard, trimWarning } = this.state
@@ -425,6 +429,13 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   }
 
   // ---- Reading
+
+  /** The vehicle has them from now on. Nobody waits for the answers: the write before is done without them. */
+  #readRssiFields(): void {
+    const { runtime } = this
+    const reading = { scheduler: this.#scheduler, isWanted: this.joinTurn(), passes: 5 }
+    if (runtime) readByName(RSSI_FIELDS, { ...reading, runtime }).catch(() => {})
+  }
 
   #readValues(vehicle: RuntimeSnapshot | undefined): ReceiverValues {
     const listed = parametersById(vehicle)
