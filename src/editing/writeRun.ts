@@ -1,10 +1,12 @@
 // The one loop that writes a screen's parameters. All items are checked before the first is sent, and the world is
 // looked at again before each. The first failure ends the run; nothing is undone or repeated.
 import { errorText } from "../basics/errorText"
+import { withoutUndefined } from "../basics/records"
 import type { IsCurrent } from "../basics/Turns"
 import type { ParameterWriteOptions } from "../contracts/parameters"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { parameterValuesEqual } from "../parameters/values"
+import { checkParameterValue } from "../parameters/writes/checkValue"
 import { ParameterVerifyTimeoutError } from "../parameters/writes/errors"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { type Guard, guardText, refuse } from "./guards"
@@ -64,7 +66,10 @@ export async function writeParameters<Item extends WriteItem>(
 ): Promise<WriteOutcome<Item>> {
   const atStart = runtime.getSnapshot()
   refuse(guardText(run.guard, atStart))
-  for (const item of run.items) run.check?.(item, atStart)
+  for (const item of run.items) {
+    run.check?.(item, atStart)
+    refuse(typeProblem(item, atStart))
+  }
   const related = new RelatedValues(run.related, atStart)
   const together = run.items.map(({ id, value }) => ({ id, value }))
   const confirmed: Item[] = []
@@ -115,6 +120,12 @@ export async function writeParameters<Item extends WriteItem>(
     }
   }
   return isCurrent() ? { end: "done", confirmed } : { end: "overtaken", confirmed, wasSent: false }
+}
+
+/** What the vehicle can't hold must not stop a run half-way. */
+function typeProblem({ id, value }: WriteItem, vehicle: RuntimeSnapshot): string | undefined {
+  const paramType = parametersById(vehicle).get(id)?.paramType
+  return checkParameterValue({ id, value, ...withoutUndefined({ paramType }), allowOutOfRange: true })
 }
 
 /** Whatever kept the answer away, the user must look at the value: it may have arrived. */

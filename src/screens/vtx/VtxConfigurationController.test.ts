@@ -97,6 +97,12 @@ test.each([
   expect(vtx.getSnapshot().planError).toBe(planError)
 })
 
+test("a power that the vehicle can't hold is refused when it is entered, though the user may leave a range", async () => {
+  const { vtx, runtime } = await meet({ VTX_PWRTBL1: ["INT16", -1] })
+  runtime.setParameterRangeConfirmation(async () => true)
+  expect(() => vtx.stageParameter("VTX_PWRTBL1", 100_000)).toThrow("数值超出参数类型范围 -32768～32767。")
+})
+
 test("an import keeps band Y in its slot, and fills the power table before it is switched on", async () => {
   const powers = Object.fromEntries(POWER_PARAMETERS.map(id => [id, id.endsWith("EN") ? 0 : -1]))
   const { vtx, vehicle, finish } = await meet({ ...USER_BANDS, ...powers })

@@ -3,6 +3,7 @@
 // table a pending copy; only the switch and the option bits are written at once.
 import { hasBit, withBit } from "../../basics/bits"
 import { errorText } from "../../basics/errorText"
+import { withoutUndefined } from "../../basics/records"
 import type { IsCurrent } from "../../basics/Turns"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterOption } from "../../contracts/profiles"
@@ -36,7 +37,8 @@ import {
   referenceRelease,
 } from "../../editing/vehicleFacts"
 import type { WriteRun } from "../../editing/writeRun"
-import { lookupVtxReference, validateVtxValue } from "../../metadata/features/vtx"
+import { lookupVtxReference } from "../../metadata/features/vtx"
+import { checkParameterValue } from "../../parameters/writes/checkValue"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { createDefaultVtxTable, DEFAULT_VTX_BANDS, MAX_BANDS, sameVtxTable } from "../../runtime/vtx/bands"
 import { decodeVtxTable, VTX_TABLE_PATH } from "../../runtime/vtx/tableBlob"
@@ -385,8 +387,10 @@ export class VtxConfigurationController extends EditingController<
   #validate(id: string, value: number, vehicle: RuntimeSnapshot | undefined): ParameterEntry {
     const entry = parametersById(vehicle).get(id)
     if (!entry) throw new Error(`${id}：飞控未提供该参数。`)
-    const version = referenceRelease(vehicle)
-    refuse(validateVtxValue(id, value, version, entry.value, hasUserBands(vehicle), this.allowOutOfRange))
+    const { paramType, value: currentValue } = entry
+    const vtx = { version: referenceRelease(vehicle) ?? "", currentValue, userBands: hasUserBands(vehicle) }
+    const { allowOutOfRange } = this
+    refuse(checkParameterValue(withoutUndefined({ id, value, paramType, vtx, allowOutOfRange })))
     return entry
   }
 
