@@ -71,7 +71,7 @@ export class ArmingBlock {
   async engage(runtime: CommandingRuntime): Promise<boolean> {
     const isCurrent = this.#orders.begin()
     this.#isWizardOpen = true
-    // Answers name only the command: that to a lift must not pass for this one's.
+    // A lift that is under way ends first, as it goes by whether there is a block.
     await this.#lifting
     if (!isCurrent()) return false
     this.#sinceMs = this.#scheduler.nowMs()
