@@ -29,6 +29,8 @@ import { buildTrace, decimateSeries, decimateUniform } from "./traces"
 const MOST_ROWS = 200
 const ROWS_PER_PART = 10_000
 const MOST_TRACK_POINTS = 6000
+/** In characters. A browser holds no text that is much longer. */
+const LONGEST_EXPORT = 500_000_000
 
 export function openLogDocument(
   input: string | ArrayBuffer | Uint8Array,
@@ -126,9 +128,17 @@ export class LogDocument {
   exportTable(key: string, range?: TimeRange): string {
     const { columns, records } = this.#select(key, range)
     const parts = [formatCsv([columns])]
+    let length = 0
     // In parts: the rows of a long flight would fill the memory.
-    for (let first = 0; first < records.count; first += ROWS_PER_PART)
-      parts.push(formatCsv(readRows(records, columns, first, Math.min(records.count, first + ROWS_PER_PART))))
+    for (let first = 0; first < records.count; first += ROWS_PER_PART) {
+      const last = Math.min(records.count, first + ROWS_PER_PART)
+      const part = formatCsv(readRows(records, columns, first, last))
+      length += part.length
+      // Rows are about equally long, so the first ones already tell whether all will fit.
+      if ((length / last) * records.count > LONGEST_EXPORT)
+        throw new Error("表格过长，无法导出。请选择较短的时间范围后重试。")
+      parts.push(part)
+    }
     return parts.join("\r\n")
   }
 
