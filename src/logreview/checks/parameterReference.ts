@@ -4,8 +4,8 @@ import type { TimeRange } from "../../contracts/logReview"
 import type { TableReference } from "../../contracts/reference"
 import { lookupWorkbookReference, nearestWorkbookContext } from "../../metadata/workbook"
 import type { LogDocument } from "../engine/LogDocument"
-import { recordsOf } from "../engine/ParsedLog"
 import { logMessages } from "./logIdentity"
+import { ParameterTimeline } from "./ParameterTimeline"
 
 const BANNER = /^(Ardu(?:Copter|Plane|Rover|Sub))\s+V?(\d+\.\d+\.\S+)/
 
@@ -16,10 +16,10 @@ export function workbookDefinitionsForLog(
 ): readonly WorkbookCheckDefinition[] {
   const reference = findReference(document)
   if (!reference) return []
-  const earlier = valuesBefore(document, document.start + range.start)
+  const parameters = new ParameterTimeline(document)
   return document.parameters.flatMap(({ name }) => {
     const battery = /^BATT[2-9A-G]?_/.exec(name)?.[0]
-    const monitor = battery === undefined ? undefined : earlier.get(`${battery}MONITOR`)
+    const monitor = battery === undefined ? undefined : parameters.atOrFirst(`${battery}MONITOR`, range.start)
     const { vehicle, version } = reference
     const found = lookupWorkbookReference(name, {
       vehicle,
@@ -51,18 +51,4 @@ function findReference(document: LogDocument): TableReference | undefined {
   const [first] = references
   const agree = references.every(each => each?.vehicle === "Copter" && each.version === first?.version)
   return agree ? first : undefined
-}
-
-/** The last values that were logged up to a moment on the log's own clock. */
-function valuesBefore(document: LogDocument, latest: number): ReadonlyMap<string, number> {
-  const records = recordsOf(document.log, "PARM")
-  const names = records.texts("Name")
-  const values = records.column("Value")
-  const known = new Map<string, number>()
-  records.column("TimeUS").forEach((micros, index) => {
-    const name = names(index)
-    const value = values[index] ?? Number.NaN
-    if (name !== undefined && !Number.isNaN(value) && micros / 1e6 <= latest) known.set(name, value)
-  })
-  return known
 }

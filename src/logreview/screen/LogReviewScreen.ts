@@ -201,8 +201,10 @@ function fileOutputs(
     exportCanvasPng: async (id, name = id) => {
       const canvas = page()?.querySelector(`canvas#${id}`)
       if (!(canvas instanceof HTMLCanvasElement)) return
+      // Encoding takes a while, and another log may be open by then.
+      const file = `${logFileStem()}-${name}.png`
       const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, "image/png"))
-      if (picture) await host.savePicture(`${logFileStem()}-${name}.png`, picture)
+      if (picture) await host.savePicture(file, picture)
     },
   }
 }
