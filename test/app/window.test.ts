@@ -108,6 +108,8 @@ test("says where a file was saved, and that another one was not", async () => {
 
 test("asks before it is closed during a flash, and the page goes on meanwhile", async () => {
   const { page } = app
+  // Without a listener, playwright accepts the closing, and may be quicker than the host.
+  page.on("dialog", () => undefined)
   // A browser lets a page object only once it has been used.
   await page.locator("#main").click({ position: { x: 5, y: 5 } })
   const flash = page.evaluate(() => {
