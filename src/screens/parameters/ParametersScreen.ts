@@ -79,6 +79,7 @@ function browsing(model: ParameterTableModel, drawing: TableDrawing, redraw: () 
       show({ ...drawing.view, search: value, group: ALL_GROUPS, page: 0 }, "top"),
     "change #parameter-only-drafts": ({ checked = false }) =>
       show({ ...drawing.view, onlyDrafts: checked, page: 0 }, "top"),
+    "click #parameter-fold": () => show({ ...drawing.view, isDirectoryOpen: !drawing.view.isDirectoryOpen }),
     "click [data-group]": ({ dataset }) =>
       show(chooseGroup(drawing.view, dataset.group ?? ALL_GROUPS), "top"),
     "click [data-param]": ({ dataset: { param: id = "" } }) =>

@@ -17,6 +17,7 @@ export type ParametersPageState = {
   /** The parameter that was chosen in the directory. */
   readonly chosenId: string
   readonly expanded: ReadonlySet<string>
+  readonly isDirectoryOpen: boolean
   readonly exportFormat: "parm" | "json"
 }
 
@@ -27,6 +28,7 @@ export const firstView: ParametersPageState = {
   onlyDrafts: false,
   chosenId: "",
   expanded: new Set(),
+  isDirectoryOpen: true,
   exportFormat: "parm",
 }
 

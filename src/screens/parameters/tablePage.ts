@@ -35,9 +35,9 @@ export function tablePage(
     ${actions(table)}
     ${missingParameters(table)}
     <div class="parameter-columns">
-      <section class="card parameter-directory">
+      <section class="card parameter-directory" data-folded="${String(!view.isDirectoryOpen)}">
         <header class="card-head">
-          <h2>参数目录</h2>
+          <h2>${directoryButton(view)}</h2>
           <div class="card-aside">${table.groups.length} 组</div>
         </header>
         <nav aria-label="参数分类" data-island data-steps></nav>
@@ -46,6 +46,9 @@ export function tablePage(
     </div>
     ${feedback(table, localError)}`
 }
+
+const directoryButton = ({ isDirectoryOpen }: ParametersPageState): Markup =>
+  html`<button type="button" id="parameter-fold" aria-expanded="${String(isDirectoryOpen)}"><i>${isDirectoryOpen ? "▾" : "▸"}</i>参数目录</button>`
 
 function describeTable({ connected, complete, context, rows, blocked }: ParameterTableSnapshot): string {
   if (!connected) return "未连接"
