@@ -79,3 +79,9 @@ export function oncePerTable<More extends readonly unknown[], Result>(
     return last.result
   }
 }
+
+/** The vehicle holds the value of a write that it has not answered. */
+export const hasArrived = (
+  vehicle: RuntimeSnapshot | undefined,
+  write: { readonly id: string; readonly value: number } | undefined,
+): boolean => write !== undefined && parameterValue(vehicle, write.id) === write.value

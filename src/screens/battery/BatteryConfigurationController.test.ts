@@ -68,10 +68,11 @@ test("the compensation takes hundredths of a volt", async () => {
   expect([16.805, 8.075, 16.799999].map(toHundredths)).toEqual([16.81, 8.08, 16.8])
 })
 
-test("a new source locks the monitor's other fields until the vehicle has restarted", async () => {
+test("a new source locks the monitor's other fields until the vehicle has restarted, also when its answer got lost", async () => {
   const { battery, vehicle, clock, finish } = await meet()
   const first = () => battery.getSnapshot().monitors[0]
-  await finish(battery.setAndApply("BATT_MONITOR", 3))
+  loseEcho(vehicle)
+  await finish(battery.setAndApply("BATT_MONITOR", 3), 8000)
   expect(battery.getSnapshot().rebootRequired).toBe(true)
   expect([first()?.source.editable, first()?.fields.some(field => field.editable)]).toEqual([true, false])
   await expect(battery.setAndApply("BATT_CAPACITY", 5000)).rejects.toThrow("监测器来源或引脚已变化")

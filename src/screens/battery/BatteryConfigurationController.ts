@@ -18,7 +18,13 @@ import {
   refuse,
   STILL_WRITING,
 } from "../../editing/guards"
-import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
+import {
+  hasArrived,
+  oncePerTable,
+  parametersById,
+  parameterValue,
+  referenceRelease,
+} from "../../editing/vehicleFacts"
 import {
   COMPENSATION_LIMITS,
   lookupBatteryReference,
@@ -71,6 +77,8 @@ type BatteryState = EditingState & {
   readonly capture: BatteryCalibrationCapture | undefined
   /** The prefixes of the monitors that wait for a restart. */
   readonly pendingSources: readonly string[]
+  /** A new source or pin whose answer was lost. */
+  readonly unanswered: BatteryDraft | undefined
 }
 
 const BATTERY_CALIBRATION_MAX_AGE_MS = 120_000
@@ -93,7 +101,7 @@ export class BatteryConfigurationController extends EditingController<
   #writtenAtMs = 0
 
   constructor(clock: Pick<Scheduler, "nowMs">) {
-    super({ ...AT_REST, drafts: NO_DRAFTS, capture: undefined, pendingSources: [] })
+    super({ ...AT_REST, drafts: NO_DRAFTS, capture: undefined, pendingSources: [], unanswered: undefined })
     this.#clock = clock
   }
 
@@ -192,13 +200,23 @@ export class BatteryConfigurationController extends EditingController<
     })
   }
 
+  protected override observe(vehicle: RuntimeSnapshot): void {
+    const { unanswered, pendingSources } = this.state
+    if (!unanswered || !hasArrived(vehicle, unanswered)) return
+    this.update({
+      unanswered: undefined,
+      rebootRequired: true,
+      pendingSources: [...pendingSources, prefixOf(unanswered.id)],
+    })
+  }
+
   protected override watched(vehicle: RuntimeSnapshot): readonly unknown[] {
     const nowMs = this.#clock.nowMs()
     return this.#numbers(vehicle).flatMap(number => Object.values(readBattery(vehicle, number, nowMs)))
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): BatteryConfigurationSnapshot {
-    const { pendingSources: _, drafts, ...state } = this.state
+    const { pendingSources: _, unanswered: __, drafts, ...state } = this.state
     const blocked = guardText(GUARD, vehicle)
     const { monitors, compensation } = this.#settings(
       vehicle,
@@ -276,12 +294,14 @@ export class BatteryConfigurationController extends EditingController<
     this.#writtenAtMs = this.#clock.nowMs()
     if (outcome.end === "overtaken") return false
     const count = outcome.confirmed.length
+    const wasLost = outcome.end === "failed" && outcome.wasSent && needsRestart(outcome.item)
     this.update({
       // Only now, so that both pins of a monitor can be written in one run.
       pendingSources: [
         ...this.state.pendingSources,
         ...outcome.confirmed.filter(needsRestart).map(({ id }) => prefixOf(id)),
       ],
+      unanswered: wasLost ? outcome.item : undefined,
       ...(outcome.end === "done"
         ? { note: `已写入并回读确认 ${count} 项。` }
         : { error: `已确认 ${count} / ${items.length} 项；其余未确认，请核对后重试。${outcome.reason}` }),

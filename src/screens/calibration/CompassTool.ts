@@ -133,10 +133,11 @@ export class CompassTool {
         : [],
     )
     if (hasMainSwitch) plan.push({ id: "COMPASS_ENABLE", value: Number(enable) })
+    const outcome = plan.some(({ id, value }) => this.#read(id) !== value) ? "已回读确认" : "没有变化"
     await host.operation(async ({ write }) => {
       await write(plan, { whenHeld: "skip" })
       const awaitsDetection = enable && hasMainSwitch && devices.length === 0
-      host.update({ note: `罗盘启用设置已回读确认。${awaitsDetection ? "请重启飞控后检测罗盘。" : ""}` })
+      host.update({ note: `罗盘启用设置${outcome}。${awaitsDetection ? "请重启飞控后检测罗盘。" : ""}` })
     })
   }
 

@@ -43,6 +43,7 @@ export function createReceiverScreen(receiver: ReceiverController): PageView {
       }
     }
     await receiver.setConfiguration(id, readNumber(control))
+    if (id === "RSSI_ANA_PIN") wantsCustomPin = false
   }
 
   const screen: Screen = createScreen({

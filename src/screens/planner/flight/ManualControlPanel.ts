@@ -27,7 +27,7 @@ const ARMING_WARNING =
 const HELP =
   "键盘：按住空格接管，W/S 俯仰、A/D 横滚、Q/E 偏航。手柄：按住 LB 接管，左杆油门/偏航，右杆横滚/俯仰。松开、失焦、切页或按 Esc 立即释放。飞控必须允许 MAVLink 遥控输入。"
 
-const firstChoices = () => ({ source: "keyboard" as ControlSource, gamepad: "0", throttle: 0 })
+const firstChoices = () => ({ source: "keyboard" as ControlSource, gamepad: 0, throttle: 0 })
 
 export class ManualControlPanel {
   readonly #host: PanelHost
@@ -40,9 +40,11 @@ export class ManualControlPanel {
       this.stop()
       this.#chosen.source = value === "gamepad" ? "gamepad" : "keyboard"
     },
-    "input #control-gamepad": ({ value = "" }) => {
-      this.stop()
-      this.#chosen.gamepad = value
+    "input #control-gamepad": () => this.stop(),
+    "change #control-gamepad": ({ value = "" }) => {
+      const index = typedNumber(value)
+      if (!Number.isInteger(index) || index < 0) throw new Error("请输入手柄序号，从 0 开始。")
+      this.#chosen.gamepad = index
     },
     // Only what is finished: on the way from 50 to 60 there is a 5, and a 0.
     "change #control-throttle": ({ value = "" }) => {
@@ -66,7 +68,7 @@ export class ManualControlPanel {
     this.#loop = new ManualControlLoop({
       planner: host.planner,
       clock,
-      gamepadIndex: () => Number(this.#chosen.gamepad),
+      gamepadIndex: () => this.#chosen.gamepad,
       throttlePercent: () => this.#chosen.throttle,
       failed: thrown => void host.act(() => Promise.reject(thrown)),
       stopped: host.redraw,
@@ -85,7 +87,7 @@ export class ManualControlPanel {
   /** From the first moment on, the vehicle follows this throttle instead of its transmitter's. */
   #throttleNote(): string {
     const { source, gamepad: index, throttle } = this.#chosen
-    const gamepad = source === "gamepad" ? navigator.getGamepads()[Number(index)] : undefined
+    const gamepad = source === "gamepad" ? navigator.getGamepads()[index] : undefined
     const percent = gamepad ? Math.round(gamepadThrottle(gamepad) * 100) : throttle
     const sent = source === "keyboard" || gamepad ? `为 ${percent}%` : "取自手柄左杆"
     const isArmed = this.#host.planner.getSnapshot().armed !== false
