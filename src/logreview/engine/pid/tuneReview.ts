@@ -28,7 +28,7 @@ const PID_READING_SOURCES: readonly CheckSource[] = [
   },
   {
     title: "University of Michigan · PID control",
-    url: `${CONTROL_TUTORIALS_SITE}/CTMS/index.php?example=Introduction&section=ControlPID`,
+    url: `${CONTROL_TUTORIALS_SITE}/CTMS/?example=Introduction&section=ControlPID`,
   },
   {
     title: "MathWorks · Tracking and disturbance rejection",
