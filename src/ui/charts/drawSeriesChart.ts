@@ -1,5 +1,5 @@
 // Paints a series chart: grid, axes, lines.
-import { clamp } from "../../basics/numbers"
+import { clamp, wholeNumbers } from "../../basics/numbers"
 import { formatLogNumber } from "./numbers"
 import { CHART_COLORS } from "./palette"
 import { COLUMN, type SeriesAxis, type SeriesChartOptions, TOP, toPixels } from "./seriesScale"
@@ -46,18 +46,22 @@ function drawGrid(
     const y = Math.round(plot.y + (plot.height * row) / ROWS) + 0.5
     strokeLine(context, { x: plot.x, y }, { x: right, y })
   }
-  // Between many axes the plot is too narrow for every time to be written.
-  let writtenUpTo = Number.NEGATIVE_INFINITY
-  for (let column = 0; column <= COLUMNS; column++) {
+  const labels = wholeNumbers(0, COLUMNS).map(column => {
     const x = plot.x + (plot.width * column) / COLUMNS
     strokeLine(context, { x: Math.round(x) + 0.5, y: plot.y }, { x: Math.round(x) + 0.5, y: bottom })
-    const label = write(start + ((end - start) * column) / COLUMNS)
-    const width = context.measureText(label).width
-    const left = clamp(x - 16, plot.x, Math.max(plot.x, right - width))
-    if (left < writtenUpTo + 6) continue
-    context.fillText(label, left, bottom + 19)
+    const text = write(start + ((end - start) * column) / COLUMNS)
+    const { width } = context.measureText(text)
+    return { text, width, left: clamp(x - 16, plot.x, Math.max(plot.x, right - width)) }
+  })
+  // Between many axes the plot is too narrow for every time to be written. The last one always is.
+  const last = labels.pop()
+  let writtenUpTo = Number.NEGATIVE_INFINITY
+  for (const { text, width, left } of labels) {
+    if (left < writtenUpTo + 6 || (last && left + width + 6 > last.left)) continue
+    context.fillText(text, left, bottom + 19)
     writtenUpTo = left + width
   }
+  if (last) context.fillText(last.text, last.left, bottom + 19)
   const title = "时间 / s"
   context.fillText(title, right - context.measureText(title).width, bottom + 33)
 }
