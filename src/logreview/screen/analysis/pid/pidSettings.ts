@@ -122,7 +122,8 @@ export function withSetting(
 ): PidToolboxSettings {
   if (!Object.hasOwn(settings, name)) return settings
   const kind = typeof settings[name as keyof PidToolboxSettings]
-  if (kind === "number" && Number.isNaN(parseValueText(text))) throw new Error("请输入有效数值。")
+  if (kind === "number" && text.trim() && Number.isNaN(parseValueText(text)))
+    throw new Error("请输入有效数值。")
   return { ...settings, [name]: kind === "boolean" ? checked : kind === "number" ? Number(text) : text }
 }
 
