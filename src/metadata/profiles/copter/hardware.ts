@@ -48,9 +48,9 @@ export const MOUNTING_AND_COMPASS: Definitions = definitions("sensors", [
   ["MAV_GCS_SYSID", "Ground Station System ID (master)", { range: [1, 255], step: 1, notes: GCS_ID_NOTES }, "ArduPilot master rename for SYSID_MYGCS (same range 1..255). Not yet in stable as of 4.6 — stable firmware streams SYSID_MYGCS."],
   ["AHRS_TRIM_X", "Board Roll Trim (X)", { unit: "rad", range: [-0.1745, 0.1745], step: 0.0001, notes: LEVEL_TRIM_NOTES }, "Roll angle between the board and the level vehicle."],
   ["AHRS_TRIM_Y", "Board Pitch Trim (Y)", { unit: "rad", range: [-0.1745, 0.1745], step: 0.0001, notes: LEVEL_TRIM_NOTES }, "Pitch angle between the board and the level vehicle."],
-  ["COMPASS_OFS_X", "Compass 1 X Offset", { unit: "mGauss", range: [-1000, 1000], step: 1, notes: ["Updated automatically by compass calibration. Healthy offsets are well within +/-400 mGauss; large values suggest magnetic interference or a bad cal."] }, "Offset of the first compass along its X axis, subtracted from every reading."],
-  ["COMPASS_OFS_Y", "Compass 1 Y Offset", { unit: "mGauss", range: [-1000, 1000], step: 1 }, "Offset of the first compass along its Y axis, subtracted from every reading."],
-  ["COMPASS_OFS_Z", "Compass 1 Z Offset", { unit: "mGauss", range: [-1000, 1000], step: 1 }, "Offset of the first compass along its Z axis, subtracted from every reading."],
+  ["COMPASS_OFS_X", "Compass 1 X Offset", { unit: "mGauss", range: [-1000, 1000], step: 1, notes: ["Updated automatically by compass calibration. Healthy offsets are well within +/-400 mGauss; large values suggest magnetic interference or a bad cal."] }, "Offset of the first compass along its X axis, added to every reading."],
+  ["COMPASS_OFS_Y", "Compass 1 Y Offset", { unit: "mGauss", range: [-1000, 1000], step: 1 }, "Offset of the first compass along its Y axis, added to every reading."],
+  ["COMPASS_OFS_Z", "Compass 1 Z Offset", { unit: "mGauss", range: [-1000, 1000], step: 1 }, "Offset of the first compass along its Z axis, added to every reading."],
 ])
 
 // biome-ignore format: one definition a line
