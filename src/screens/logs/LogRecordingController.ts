@@ -90,7 +90,6 @@ const AT_REST: State = {
   rebootRequired: false,
 }
 
-const LIST_TIMEOUT_MS = 25_000
 const ERASE_CHECKS = 3
 const ERASE_PAUSE_MS = 2500
 const ERASE_CHECK_TIMEOUT_MS = 6500
@@ -176,12 +175,10 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
     if (this.state.listing || this.state.status !== "idle") return
     const isCurrent = this.joinTurn()
     this.update({ listing: true })
-    const changes = await this.#within(runtime.listOnboardLogs(), LIST_TIMEOUT_MS).then(
-      listedAs,
-      failure => ({
-        listError: `未能读取日志列表：${errorText(failure, "")}`,
-      }),
-    )
+    // However long the list is: the runtime gives up one that falls silent.
+    const changes = await runtime.listOnboardLogs().then(listedAs, failure => ({
+      listError: `未能读取日志列表：${errorText(failure, "")}`,
+    }))
     if (isCurrent()) this.update({ ...changes, listing: false })
   }
 

@@ -3,10 +3,14 @@ import "./logs.css"
 import type { PageView } from "../../contracts/pages"
 import { confirmInSession } from "../../editing/askInSession"
 import type { TlogRecorder } from "../../runtime/TlogRecorder"
-import { createScreen, readParameterControl, type Screen } from "../../ui/kit"
-import type { LogRecordingController } from "./LogRecordingController"
+import { createScreen, readParameterControl, type Screen, whenChanged } from "../../ui/kit"
+import {
+  isDownloading,
+  type LogRecordingController,
+  type LogRecordingSnapshot,
+} from "./LogRecordingController"
 import { openLogMessageGuide } from "./logMessageGuide"
-import { logsPage } from "./logsPage"
+import { downloadProgress, logsPage } from "./logsPage"
 
 export type LogsPorts = {
   readonly logs: LogRecordingController
@@ -19,12 +23,15 @@ export type LogsPorts = {
 }
 
 const LIST_PERIOD_MS = 10_000
+/** While a list is read, no log can be downloaded. A slow radio needs a minute for a long one, and then rests. */
+const REST_AFTER_LIST = 5
 /** The recorder tells nobody of each frame. */
 const COUNT_PERIOD_MS = 1000
 
 export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
   let folderText = folder && ""
   let isAsking = false
+  let nextListMs = 0
 
   /** A first download or recording asks for the folder on its way. */
   const thenShowFolder = async (work?: Promise<unknown>) => {
@@ -32,9 +39,12 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
     if (folder) folderText = (await folder.directory()) ?? ""
   }
   // A list that is being read would refuse the erase that the user is just confirming.
-  const listIfIdle = () => {
-    if (!isAsking && !logs.getSnapshot().blocked)
-      logs.list().catch(failure => screen.act(() => Promise.reject(failure)))
+  const listIfIdle = async () => {
+    const begunMs = performance.now()
+    if (isAsking || logs.getSnapshot().blocked || begunMs < nextListMs) return
+    await logs.list().catch(failure => screen.act(() => Promise.reject(failure)))
+    const endedMs = performance.now()
+    nextListMs = endedMs + (endedMs - begunMs) * REST_AFTER_LIST
   }
   const erase = async () => {
     isAsking = true
@@ -44,7 +54,7 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
   }
 
   const screen: Screen = createScreen({
-    follow: [logs, tlog],
+    follow: [whenChanged(logs, shownFacts), tlog],
     draw: () =>
       logsPage({
         logs: logs.getSnapshot(),
@@ -52,9 +62,11 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
         folder: folderText,
         failure: screen.failure(),
       }),
+    live: () => ({ "log-download": downloadProgress(logs.getSnapshot()) }),
     shown: () => {
       void screen.act(thenShowFolder)
-      listIfIdle()
+      nextListMs = 0
+      void listIfIdle()
       const timers = [
         setInterval(listIfIdle, LIST_PERIOD_MS),
         setInterval(() => tlog.getSnapshot().active && screen.redraw(), COUNT_PERIOD_MS),
@@ -81,6 +93,14 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
     },
   })
   return screen
+}
+
+/** While a log arrives, its progress is all that changes again and again. */
+function shownFacts(snapshot: LogRecordingSnapshot): readonly unknown[] {
+  const { status, message, error, logs, listing, blocked, expert, session } = snapshot
+  return isDownloading(status)
+    ? [status, message, error, logs, listing, blocked, expert, session]
+    : [snapshot]
 }
 
 async function askAndErase(logs: LogRecordingController, screen: Screen): Promise<void> {

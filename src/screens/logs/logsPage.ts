@@ -12,6 +12,7 @@ import {
   feedbackLine,
   fieldRows,
   html,
+  livePart,
   type Markup,
   pageHead,
   progress,
@@ -110,7 +111,8 @@ function logsCard({ logs, folder }: LogsView): Markup {
         ${destination}
         <p class="hint">文件名：年-月-日-时-分-秒.bin（24 小时制）。优先使用日志 GPS 时间；无有效 GPS 时间时使用本机下载时间。</p>
       </div>`,
-    downloadProgress(logs),
+    // Drawn by itself, ten times a second: the list may have hundreds of rows.
+    livePart("log-download"),
     dataTable(
       "机载日志",
       COLUMNS,
@@ -131,7 +133,7 @@ function logRow({ id, sizeBytes, timeUtc }: OnboardLogEntry, disabled: boolean, 
   }
 }
 
-function downloadProgress({ status, progress: done, downloadId }: LogRecordingSnapshot): Content {
+export function downloadProgress({ status, progress: done, downloadId }: LogRecordingSnapshot): Content {
   if (!isDownloading(status) || !done) return undefined
   const { bytesReceived, totalBytes } = done
   const sizes = `${formatLogSize(bytesReceived)} / ${totalBytes > 0 ? formatLogSize(totalBytes) : "未知大小"}`
