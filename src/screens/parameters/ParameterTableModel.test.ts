@@ -135,6 +135,23 @@ test.each([
   expect(table.getSnapshot().dirtyCount).toBe(2 - written)
 })
 
+test("a new number of the vehicle is written last, and then the user must connect again", async () => {
+  const { clock, table, vehicle } = await openTable()
+  table.stage("MAV_SYSID", "7")
+  table.stage("RC1_TRIM", "1510")
+  // From now on the vehicle speaks under its new number.
+  vehicle.whenSaying("PARAM_VALUE", { where: ({ param_id }) => param_id === "MAV_SYSID", lose: true })
+  const writing = table.apply(table.review().token)
+  await clock.passAsync(10_000)
+  await writing
+  expect(vehicle.heard("PARAM_SET").map(({ param_id }) => param_id)).toEqual(["RC1_TRIM", "MAV_SYSID"])
+  expect(table.getSnapshot()).toMatchObject({
+    dirtyCount: 0,
+    error: "",
+    note: expect.stringContaining("请断开并重新连接"),
+  })
+})
+
 test("a typed value is judged at once", async () => {
   const { table } = await openTable()
   const judge = (id: string, text: string) => {
