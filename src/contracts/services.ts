@@ -21,13 +21,10 @@ export type CommandOptions = {
   readonly requireFinalAck?: boolean
   /**
    * Every such command needs an answer of its own, and answers count in the order of sending. Otherwise one
-   * answer serves all who wait for the same command.
+   * answer serves all who wait for a command with this meaning.
    */
   readonly ownAck?: boolean
-  /**
-   * An answer to a command counts for every other with the same meaning. Commands with the same parameters mean the
-   * same, unless this says more.
-   */
+  /** The late answer to a command counts only for its repetitions: those that mean the same. Its parameters if absent. */
   readonly meaning?: string
   /** A refusal fails without waiting for the vehicle's reason: for whoever has something to stop first. */
   readonly refuseAtOnce?: boolean
