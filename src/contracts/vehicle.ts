@@ -51,6 +51,8 @@ export type VehicleKind = VehicleFirmware | "Unknown"
 export type VehicleIdentity = {
   readonly firmware: "ArduPilot"
   readonly vehicle: VehicleKind
+  /** The copter firmware for helicopters, whatever FRAME_CLASS says. */
+  readonly isHelicopter?: true
   readonly systemId: number
   readonly componentId: number
   readonly armed: boolean

@@ -27,6 +27,12 @@ const INTEGER_RANGES: Readonly<Record<number, readonly [low: number, high: numbe
   [MAV_PARAM_TYPE.INT64]: [-Infinity, Infinity],
 }
 
+/** Nothing for floats, and while the type is unknown. */
+export const integerRange = (
+  paramType: number | undefined,
+): readonly [low: number, high: number] | undefined =>
+  paramType === undefined ? undefined : INTEGER_RANGES[paramType]
+
 /** Nothing when the value may be written, else "<ID>：<reason>". */
 export function validateParameterValue(request: ParameterCheckRequest): string | undefined {
   const { id, value, definition } = request
@@ -41,7 +47,7 @@ export function validateParameterValue(request: ParameterCheckRequest): string |
 
 function typeProblem(value: number, paramType: number | undefined): string | undefined {
   if (!Number.isFinite(value)) return "请输入有效的有限数值。"
-  const range = paramType === undefined ? undefined : INTEGER_RANGES[paramType]
+  const range = integerRange(paramType)
   if (range) {
     const [low, high] = range
     if (!Number.isInteger(value)) return "该参数必须为整数。"

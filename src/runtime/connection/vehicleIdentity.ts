@@ -72,6 +72,7 @@ export function decodeVehicleIdentity(
   return {
     firmware: "ArduPilot",
     vehicle,
+    ...(heartbeat.vehicleType === MAV_TYPE.HELICOPTER && { isHelicopter: true }),
     systemId,
     componentId,
     armed: (heartbeat.baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0,

@@ -79,12 +79,12 @@ export function deriveServoOutputAssignments(
   count = DEFAULT_SERVO_OUTPUT_COUNT,
 ): readonly OutputAssignment[] {
   const values = readWholeValues(snapshot.parameters)
-  const isCopter = snapshot.vehicle?.vehicle === "ArduCopter"
+  const { vehicle, isHelicopter } = snapshot.vehicle ?? {}
   return wholeNumbers(1, count).flatMap(channelNumber => {
     const paramId = `SERVO${channelNumber}_FUNCTION`
     const functionValue = values.get(paramId)
     if (functionValue === undefined) return []
-    const motor = isCopter ? copterMotor(functionValue, values) : {}
+    const motor = vehicle === "ArduCopter" ? copterMotor(functionValue, values, isHelicopter) : {}
     return {
       channelNumber,
       paramId,
@@ -132,6 +132,7 @@ export function describeOutputMappingNotes(
 function copterMotor(
   functionValue: number,
   values: WholeValues,
+  isHelicopter = false,
 ): { readonly motorNumber?: number; readonly isSurface?: true } {
   const frameClass = values.get("FRAME_CLASS")
   const motorNumber =
@@ -142,6 +143,8 @@ function copterMotor(
         ]).get(functionValue)
       : motorNumberForServoFunction(functionValue)
   if (motorNumber === undefined) return {}
+  // Its swashplate and its tail.
+  if (isHelicopter) return { isSurface: true }
   if (frameClass === TRI && motorNumber === TRI_TAIL_SERVO) return { isSurface: true }
   if (frameClass !== undefined && SINGLE_AND_COAX.includes(frameClass) && FINS.includes(motorNumber))
     return { isSurface: true }

@@ -4,6 +4,7 @@ import { meetVehicle } from "../../../test/support/meetVehicle"
 import { listParameters } from "../../../test/support/readySnapshot"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { loseEcho } from "../../../test/vehicle/parameters"
+import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import type { TableReference } from "../../contracts/reference"
 import { parametersById } from "../../editing/vehicleFacts"
 import { allWorkbookKeys } from "../../metadata/workbookData"
@@ -15,10 +16,10 @@ beforeAll(loadWorkbookFromDisk)
 const groupsOf = (values: Readonly<Record<string, number>>, context: TableReference) =>
   listFailsafeGroups(parametersById({ parameters: listParameters(values) }), context)
 
-async function meet() {
+async function meet(options: VehicleOptions = {}) {
   const battery = { BATT_FS_LOW_ACT: 2, BATT_CRT_VOLT: 10, BATT_LOW_MAH: 0, BATT_LOW_VOLT: 10.5 }
   const others = { RC_OPTIONS: 6, BRD_OPTIONS: 5, FS_THR_ENABLE: 1, FENCE_TOTAL: 0 }
-  const meeting = await meetVehicle({ parameters: { ...battery, ...others } })
+  const meeting = await meetVehicle({ parameters: { ...battery, ...others }, ...options })
   const failsafe = new FailsafeController()
   failsafe.attach(meeting.runtime)
   const finish = async (work: Promise<void>, ms = 500) => {
@@ -45,6 +46,17 @@ test.each([
   const { failsafe, vehicle } = await meet()
   await expect(failsafe.setValue(id, raw)).rejects.toThrow(text)
   expect(writesHeard(vehicle)).toEqual([])
+})
+
+test.each([
+  ["4.3.7", [4, 3, 7, 255], false],
+  ["4.4.0", [4, 4, 0, 255], true],
+] as const)("a copter with firmware %s brakes before it lands: %o", async (_name, version, isOffered) => {
+  const { failsafe, finish } = await meet({ version })
+  const [battery] = failsafe.getSnapshot().groups
+  const action = battery?.fields.find(({ id }) => id === "BATT_FS_LOW_ACT")
+  expect(action?.options.some(({ value }) => value === 7)).toBe(isOffered)
+  expect(await finish(failsafe.setValue("BATT_FS_LOW_ACT", "7"))).toBe(isOffered ? "BATT_FS_LOW_ACT=7" : "")
 })
 
 test("a battery's protection is switched off thresholds first, and a failure names what is off already", async () => {

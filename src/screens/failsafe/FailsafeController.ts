@@ -11,7 +11,7 @@ import type { WriteItem } from "../../editing/writeRun"
 import { isBitSet } from "../../metadata/features/featureTable"
 import { judgeWorkbookValue } from "../../metadata/workbook"
 import { parseValueText } from "../../parameters/values"
-import { type FailsafeField, type FailsafeGroup, isRemovedOption, listFailsafeGroups } from "./failsafeGroups"
+import { type FailsafeField, type FailsafeGroup, listFailsafeGroups, whyNoOption } from "./failsafeGroups"
 
 export type FailsafeSnapshot = Pick<EditingState, "busy" | "error" | "rebootRequired"> & {
   readonly groups: readonly FailsafeGroup[]
@@ -31,11 +31,13 @@ type State = EditingState & {
   readonly unanswered: WriteItem | undefined
 }
 
+const firmwareOf = (vehicle: RuntimeSnapshot | undefined) => vehicle?.hardware.board?.firmwareVersionParts
+
 const GUARD = parameterToolGuard(vehicle => nearestContext(vehicle) !== undefined)
 
 export class FailsafeController extends EditingController<State, FailsafeSnapshot> {
   readonly #groups = oncePerTable(vehicle =>
-    listFailsafeGroups(parametersById(vehicle), nearestContext(vehicle)),
+    listFailsafeGroups(parametersById(vehicle), nearestContext(vehicle), firmwareOf(vehicle)),
   )
 
   constructor() {
@@ -108,7 +110,7 @@ export class FailsafeController extends EditingController<State, FailsafeSnapsho
     const field = this.#field(id, vehicle)
     if (!field?.editable) throw new Error(`${id}：飞控未提供可编辑的版本化参数定义。`)
     refuse(judgeWorkbookValue(field.meta, value, this.allowOutOfRange))
-    if (isRemovedOption(id, value)) throw new Error("此选项已被固件移除，请使用失控响应例外 FS_OPTIONS。")
+    refuse(whyNoOption(id, value, firmwareOf(vehicle)))
     const { bit, current } = field
     if (bit !== undefined && value !== withBit(current, bit, hasBit(value, bit)))
       throw new Error("此控件仅允许修改对应保护位。")

@@ -2,8 +2,10 @@
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterOption } from "../../contracts/profiles"
 import type { TableReference, WorkbookReference } from "../../contracts/reference"
+import type { FirmwareVersionParts } from "../../contracts/vehicle"
 import type { ParameterMap } from "../../editing/vehicleFacts"
 import { chineseOptionLabels, judgeWorkbookValue, lookupWorkbookReference } from "../../metadata/workbook"
+import { isFirmwareAtLeast } from "../../runtime/board/hardwareBoard"
 import { FAILSAFE_READ_ONLY_PARAMETERS, stripBatteryPrefix } from "./failsafeParameters"
 import { FAILSAFE_SECTIONS, type FailsafeSection, failsafeSectionFor, sectionOf } from "./failsafeSections"
 import {
@@ -59,13 +61,23 @@ const naturally = new Intl.Collator("en", { numeric: true }).compare
 
 export const isBatteryGroup = (id: string): boolean => id.startsWith("BATT")
 
-/** The reference still lists "continue the mission", which the firmware has moved to FS_OPTIONS. */
-export const isRemovedOption = (id: string, value: number): boolean =>
-  value === 2 && (id === "FS_GCS_ENABLE" || id === "FS_THR_ENABLE")
+/** "Brake or land" came with 4.4. An older copter announces such a failsafe, and goes on hovering. */
+const BRAKE_OR_LAND = 7
+
+/** Why this firmware doesn't know a value that the reference lists. Empty when it does. */
+export function whyNoOption(id: string, value: number, firmware: FirmwareVersionParts | undefined): string {
+  const isLinkLoss = id === "FS_GCS_ENABLE" || id === "FS_THR_ENABLE"
+  // "Continue the mission" has moved to FS_OPTIONS.
+  if (isLinkLoss && value === 2) return "此选项已被固件移除，请使用失控响应例外 FS_OPTIONS。"
+  const isAction = isLinkLoss || /^BATT\w?_FS_(?:LOW|CRT)_ACT$/.test(id)
+  const isTooOld = isAction && value === BRAKE_OR_LAND && isFirmwareAtLeast(firmware, 4, 4) === false
+  return isTooOld ? "固件 4.4 起才支持此动作，请选择其他动作。" : ""
+}
 
 export function listFailsafeGroups(
   parameters: ParameterMap,
   context: TableReference | undefined,
+  firmware?: FirmwareVersionParts,
 ): FailsafeGroup[] {
   const claimed = new Map<string, ParameterEntry[]>()
   for (const entry of parameters.values()) {
@@ -82,7 +94,7 @@ export function listFailsafeGroups(
       if (family && !isQuadPlane) return []
       const fields = entries
         .sort(isBatteryGroup(id) ? byBatteryOrder : byName)
-        .map(entry => describeField(entry, id, context))
+        .map(entry => describeField(entry, id, context, firmware))
       const disable = new Map(
         Object.entries(candidates).filter(([name, value]) => takes(fields, name, value)),
       )
@@ -127,6 +139,7 @@ function describeField(
   { id, value }: ParameterEntry,
   group: string,
   context: TableReference | undefined,
+  firmware: FirmwareVersionParts | undefined,
 ): FailsafeField {
   const meta = lookupWorkbookReference(id, context)
   const { translation } = meta
@@ -151,7 +164,7 @@ function describeField(
     notes: meta.notes
       .replaceAll("Note: This parameter is for advanced users", "此参数适用于高级用户。")
       .replaceAll("Note: Reboot required after change", "修改后需重启飞控。"),
-    options: labelOptions(meta),
+    options: labelOptions(meta).filter(option => !whyNoOption(id, option.value, firmware)),
     bit,
     editable: isWritable && (bit === undefined || meta.options.some(option => option.value === bit)),
     toggle: bit !== undefined || isOnOrOff(meta),
@@ -161,13 +174,11 @@ function describeField(
 
 function labelOptions(meta: WorkbookReference): ParameterOption[] {
   const translated = chineseOptionLabels(meta)
-  return meta.options
-    .filter(({ value }) => !isRemovedOption(meta.id, value))
-    .map(({ value, label }) => {
-      const chinese =
-        FAILSAFE_VALUE_LABELS.get(label) ?? FAILSAFE_ACTION_LABELS.get(label) ?? translated.get(value)
-      return { value, label: chinese && chinese !== label ? `${chinese} [${label}]` : label }
-    })
+  return meta.options.map(({ value, label }) => {
+    const chinese =
+      FAILSAFE_VALUE_LABELS.get(label) ?? FAILSAFE_ACTION_LABELS.get(label) ?? translated.get(value)
+    return { value, label: chinese && chinese !== label ? `${chinese} [${label}]` : label }
+  })
 }
 
 function isOnOrOff({ bitmask, options }: WorkbookReference): boolean {

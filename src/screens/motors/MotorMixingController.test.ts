@@ -153,11 +153,15 @@ describe("plans", () => {
     expect(writesHeard(vehicle)).toEqual([])
   })
 
-  test("an armed copter is not changed", async () => {
+  test.each<[string, (vehicle: ScriptedVehicle) => unknown, string]>([
+    ["an armed copter", vehicle => (vehicle.armed = true), "飞控已解锁，请先锁定。"],
+    ["a helicopter", vehicle => vehicle.exchange({ type: 4 }), "该机架需使用专用电机配置流程。"],
+  ])("%s gets no other frame", async (_name, change, text) => {
     const { motors, vehicle, clock } = await meet()
-    vehicle.armed = true
-    await clock.passAsync(1100)
-    expect(() => motors.reviewFrame(2, 1)).toThrow("飞控已解锁，请先锁定。")
+    change(vehicle)
+    await clock.passAsync(7000)
+    motors.acknowledge()
+    expect(() => motors.reviewFrame(2, 1)).toThrow(text)
   })
 
   test.each<[string, (vehicle: ScriptedVehicle) => void]>([

@@ -17,6 +17,7 @@ import {
   isScriptedClass,
   isSettable,
   type MotorSetup,
+  NEEDS_OWN_SETUP,
   outputOfMotor,
 } from "./motorSetup"
 
@@ -102,6 +103,7 @@ function maskOfMotors(setup: MotorSetup, id: string): number {
 
 /** Another frame, with every motor on its usual output and none reversed. */
 export function frameValues(setup: MotorSetup, frameClass: number, frameType: number): MotorValues {
+  if (setup.isHelicopter) throw new Error(NEEDS_OWN_SETUP)
   if (isScriptedClass(frameClass)) throw new Error("该机架的默认输出由 Lua 脚本定义，请先提供脚本布局。")
   if (frameClass === 0 || HELICOPTER_CLASSES.includes(frameClass)) throw new Error("请选择多旋翼机架。")
   const layout = findLayout(frameClass, frameType)
@@ -158,7 +160,8 @@ export function yawServoAssignment(setup: MotorSetup, output: number, values: Mo
 }
 
 export function mappingValues(setup: MotorSetup, mapping: MotorMapping): MotorValues {
-  const motors = setup.diagram?.motors.map(({ motorNumber }) => motorNumber) ?? []
+  if (!setup.diagram) throw new Error(NEEDS_OWN_SETUP)
+  const motors = setup.diagram.motors.map(({ motorNumber }) => motorNumber)
   const outputs = Object.values(mapping)
   const isOneToOne = outputs.length === motors.length && new Set(outputs).size === outputs.length
   if (!isOneToOne || !motors.every(motor => motor in mapping))

@@ -21,6 +21,7 @@ import {
 
 export const FRAME = { quad: 1, octaQuad: 4, y6: 5, tri: 7, single: 8, coax: 9, bicopter: 10, corotating: 17 }
 export const HELICOPTER_CLASSES: readonly number[] = [6, 11, 13]
+export const NEEDS_OWN_SETUP = "该机架需使用专用电机配置流程。"
 /** A script on the vehicle says where the motors of these frames are. */
 export const isScriptedClass = (frameClass = 0): boolean => frameClass >= 15
 /** One or two motors in the middle, and flaps that steer. */
@@ -77,6 +78,7 @@ export type MotorSetup = {
   readonly field: (id: string) => MotorParameterField
   /** The same text for as long as nothing about the motors has changed. */
   readonly fingerprint: string
+  readonly isHelicopter: boolean
   readonly frameClass: number | undefined
   readonly frameType: number | undefined
   readonly diagram: MotorLayout | undefined
@@ -101,6 +103,7 @@ export const readMotorSetup = oncePerTable((vehicle: RuntimeSnapshot | undefined
   const value = (id: string) => parameters.get(id)?.value
   const field = (id: string) => ({ id, value: value(id), meta: lookupMotorReference(id, version) })
   const [frameClass, frameType] = [value("FRAME_CLASS"), value("FRAME_TYPE")]
+  const isHelicopter = vehicle?.vehicle?.isHelicopter === true
   const assignments = vehicle ? deriveServoOutputAssignments(vehicle) : []
   return {
     parameters,
@@ -108,9 +111,10 @@ export const readMotorSetup = oncePerTable((vehicle: RuntimeSnapshot | undefined
     value,
     field,
     fingerprint: parameterFingerprint(vehicle, isMotorParameter),
+    isHelicopter,
     frameClass,
     frameType,
-    diagram: findLayout(frameClass, frameType),
+    diagram: isHelicopter ? undefined : findLayout(frameClass, frameType),
     assignments,
     outputs: assignments.filter(drivesMotor).sort((one, other) => one.motorNumber - other.motorNumber),
     servoChannels: wholeNumbers(1, DEFAULT_SERVO_OUTPUT_COUNT).filter(n => isSettable(field(functionId(n)))),

@@ -14,7 +14,10 @@ import { isTesting, type MotorState, mayBeTurning, testGuard, wizardGuard, write
 import { activeNodes, directionNodes } from "./orderWizard"
 
 export type MotorMixingSnapshot = MotorState &
-  Pick<MotorSetup, "version" | "diagram" | "outputs" | "servoChannels" | "tricopter" | "reverseReason"> & {
+  Pick<
+    MotorSetup,
+    "version" | "isHelicopter" | "diagram" | "outputs" | "servoChannels" | "tricopter" | "reverseReason"
+  > & {
     readonly expert: boolean
     readonly blocked: string
     readonly wizardBlocked: string
@@ -48,13 +51,14 @@ export function describeMotors(
   expert: boolean,
 ): MotorMixingSnapshot {
   const setup = readMotorSetup(vehicle)
-  const { version, diagram, outputs, servoChannels, tricopter, reverseReason, field } = setup
+  const { version, isHelicopter, diagram, outputs, servoChannels, tricopter, reverseReason, field } = setup
   const { status, stopOverdue, activeOutputChannels = [] } = vehicle?.motorTest ?? {}
   return {
     ...state,
     // Nothing else matters until they stand still.
     error: stopOverdue ? "停止指令未获确认，请检查电机。" : state.error,
     version,
+    isHelicopter,
     diagram,
     outputs,
     servoChannels,

@@ -13,7 +13,13 @@ import {
   isTableComplete,
 } from "../../editing/guards"
 import { resolveMotorTestSequence } from "../../runtime/motorTest/motorTestOrder"
-import { isScriptedClass, type MotorSetup, outputOfMotor, readMotorSetup } from "./motorSetup"
+import {
+  isScriptedClass,
+  type MotorSetup,
+  NEEDS_OWN_SETUP,
+  outputOfMotor,
+  readMotorSetup,
+} from "./motorSetup"
 import type { MotorOrderWizard } from "./orderWizard"
 
 /** The throttle rises step by step until the user sees all chosen motors turn. */
@@ -99,10 +105,7 @@ export const wizardGuard = (state: MotorState): Guard => [
   [vehicle => !isTesting(state, vehicle), "请先停止电机测试。"],
   [() => state.acknowledged, PROPELLER_PROMPT],
   runsAsConfigured(state),
-  [
-    ofSetup(({ diagram, frameClass }) => !!diagram && !isScriptedClass(frameClass)),
-    "该机架需使用专用电机配置流程。",
-  ],
+  [ofSetup(({ diagram, frameClass }) => !!diagram && !isScriptedClass(frameClass)), NEEDS_OWN_SETUP],
   [ofSetup(drivesEachMotorOnce), "电机输出映射不完整或存在重复，请先修正。"],
   [ofSetup(knowsLayoutOrder), "此布局的测试顺序未确认。"],
 ]

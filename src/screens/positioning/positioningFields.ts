@@ -4,6 +4,7 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { refuse } from "../../editing/guards"
 import { nearestContext, oncePerTable, parametersById, parameterValue } from "../../editing/vehicleFacts"
 import { judgeWorkbookValue, lookupWorkbookReference } from "../../metadata/workbook"
+import { currentParameterName } from "../../parameters/aliases"
 import { positioningTitle } from "./parameterTexts"
 
 export type PositioningField = {
@@ -20,6 +21,7 @@ export const POSITIONING_PARAMETER_PATTERN = new RegExp(
   `^(?:${[
     "DID_(?:ENABLE|MAVPORT|CANDRIVER|OPTIONS|BARO_ACC)",
     "GPS[12]?_(?:TYPE|AUTO_CONFIG|AUTO_SWITCH|PRIMARY|INJECT_TO|DRV_OPTIONS|HDOP_GOOD|RATE_MS|GNSS_MODE|DELAY_MS)",
+    "GPS_(?:TYPE|RATE_MS|GNSS_MODE|DELAY_MS)2",
     "GPS[12]?_(?:CAN_NODEID|CAN_OVRIDE|POS_[XYZ]|MB_TYPE|MB_OFS_[XYZ])",
     "GPS_MB[12]_(?:TYPE|OFS_[XYZ])",
     "AHRS_EKF_TYPE|EK[23]_ENABLE|EK3_SRC[123]_YAW",
@@ -36,7 +38,8 @@ export const listPositioningFields = oncePerTable((vehicle): readonly Positionin
   [...parametersById(vehicle).values()]
     .filter(({ id }) => POSITIONING_PARAMETER_PATTERN.test(id))
     .map(({ id, value }) => {
-      const meta = lookupWorkbookReference(id, nearestContext(vehicle))
+      // Older firmware has other names than the reference.
+      const meta = { ...lookupWorkbookReference(currentParameterName(id), nearestContext(vehicle)), id }
       return { id, current: value, meta, title: positioningTitle(meta) }
     }),
 )
@@ -55,7 +58,7 @@ export function checkChanges(
     refuse(refuseChange(change, field, allowOutOfRange))
   }
   const outcome = (id: string) => wanted.get(id) ?? parameterValue(vehicle, id)
-  const types = [outcome("GPS1_TYPE"), outcome("GPS2_TYPE")]
+  const types = ["GPS1_TYPE", "GPS2_TYPE", "GPS_TYPE", "GPS_TYPE2"].map(outcome)
   if (outcome("GPS_AUTO_SWITCH") === BLEND && MOVING_BASELINE_GPS_TYPES.some(type => types.includes(type)))
     refuse("移动基线定向不能使用 GPS 混合（Blend）。")
 }

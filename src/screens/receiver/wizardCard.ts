@@ -84,7 +84,7 @@ function describeStep(wizard: ShownWizard, isCentred: boolean): Step {
     case "prepare":
       return {
         heading: `准备遥控器 · ${wizard.remaining} 秒`,
-        text: "四个主摇杆通道归零：横滚、俯仰、偏航回中，油门最低；其余通道无需回中。校准仅更新 Low / High，所有 Trim 保持不变。",
+        text: `四个主摇杆通道归零：横滚、俯仰、偏航回中，油门${isCentred ? "回中" : "最低"}；其余通道无需回中。校准仅更新 Low / High，所有 Trim 保持不变。`,
         next: "已就位，开始极值采集",
       }
     case "capture":

@@ -1,8 +1,9 @@
 // The tuned parameters of one vehicle, made once for each state of its table, and what may be written into them.
-import type { TableReference } from "../../contracts/reference"
+import type { TableReference, WorkbookReference } from "../../contracts/reference"
 import type { TuningField } from "../../contracts/tuning"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { oncePerTable, type ParameterMap, parametersById } from "../../editing/vehicleFacts"
+import { integerRange } from "../../metadata/validateParameterValue"
 import { judgeWorkbookValue } from "../../metadata/workbook"
 import { tuningWorkbookContext } from "../../metadata/workbookContext"
 import { isIntegerType, parameterValuesEqual } from "../../parameters/values"
@@ -14,7 +15,7 @@ import { quickTuneMetadata } from "./tuningMetadata"
 export type TuningTable = {
   readonly context: TableReference | undefined
   readonly quad: boolean
-  /** A copter or a QuadPlane. */
+  /** A multicopter or a QuadPlane. */
   readonly hovers: boolean
   readonly parameters: ParameterMap
   readonly fields: readonly TuningField[]
@@ -30,18 +31,26 @@ export const tuningTable = oncePerTable((vehicle): TuningTable => {
   const quad = context?.vehicle === "Plane" && parameters.get("Q_ENABLE")?.value === 1
   const fields = context ? listFields(parameters, context, quad) : []
   const fieldsById = new Map(fields.map(field => [field.id, field]))
-  return { context, quad, hovers: quad || context?.vehicle === "Copter", parameters, fields, fieldsById }
+  const isMulticopter = context?.vehicle === "Copter" && !vehicle?.vehicle?.isHelicopter
+  return { context, quad, hovers: quad || isMulticopter, parameters, fields, fieldsById }
 })
 
 function listFields(parameters: ParameterMap, context: TableReference, quad: boolean): TuningField[] {
-  return [...parameters.values()].flatMap(({ id, value }) => {
+  return [...parameters.values()].flatMap(({ id, value, paramType }) => {
     const group = tuningGroupFor(id, context, quad)
     if (!group) return []
-    const meta = quickTuneMetadata(id, context)
+    const meta = withStorableBits(quickTuneMetadata(id, context), paramType)
     const title = meta.translation.title || meta.title || id
     const editable = meta.available && !meta.readOnly && !meta.volatile
     return { id, current: value, group, meta, title, advice: tuningAdvice(id, group), editable }
   })
+}
+
+/** Older firmware has smaller masks than the reference describes. */
+function withStorableBits(meta: WorkbookReference, paramType: number | undefined): WorkbookReference {
+  const [, highest] = integerRange(paramType) ?? []
+  if (!meta.bitmask || highest === undefined) return meta
+  return { ...meta, options: meta.options.filter(({ value: bit }) => 2 ** bit <= highest) }
 }
 
 export function holdsValue({ fieldsById, parameters }: TuningTable, id: string, value: number): boolean {

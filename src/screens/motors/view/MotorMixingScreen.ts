@@ -25,7 +25,7 @@ import { liveCard, liveContents } from "./liveCard"
 import { MotorPage } from "./MotorPage"
 import { isStacked } from "./motorDiagram"
 import { manualActions, orderCard } from "./orderCard"
-import { isLocked, NEW_VISIT, NO_EDITS, type PageState, reasonToShow } from "./pageState"
+import { FIRST_PAGE, isLocked, NEW_VISIT, NO_EDITS, type PageState, reasonToShow } from "./pageState"
 import { protocolActions, protocolCard } from "./protocolCard"
 import { idleActions, idleCard, keepThrottle, testActions, testCard } from "./testCard"
 import { tricopterActions, tricopterCard } from "./tricopterCard"
@@ -65,7 +65,7 @@ export function createMotorMixingScreen(motors: MotorMixingController): PageView
     },
   })
   motors.onNewSession(() => {
-    page.set(NEW_VISIT)
+    page.set({ ...NEW_VISIT, selectedMotor: FIRST_PAGE.selectedMotor })
     screen.clearFailure()
   })
   return screen

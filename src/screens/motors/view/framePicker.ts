@@ -31,11 +31,11 @@ const QUAD_X: PickedFrame = { frameClass: FRAME.quad, frameType: 1 }
 
 export function layoutCard(motors: MotorMixingSnapshot): Markup {
   const layout = drawnLayout(motors)
-  const { diagram, frameClass } = motors
+  const { diagram, frameClass, isHelicopter } = motors
   const title = diagram
     ? motorLayoutTitle(diagram)
-    : (FRAME_CLASS_TITLES[frameClass.value ?? -1] ?? "机架布局")
-  const aside = button("更改混控", { id: "frame-change", disabled: isLocked(motors) })
+    : (!isHelicopter && FRAME_CLASS_TITLES[frameClass.value ?? -1]) || "机架布局"
+  const aside = button("更改混控", { id: "frame-change", disabled: isLocked(motors) || motors.isHelicopter })
   const withoutLayout =
     frameClass.value === undefined ? reasonToShow(motors.blocked) : whyNoLayout(frameClass.value)
   return card(
@@ -57,6 +57,7 @@ function wizardMarks({ wizard, activeMotors }: MotorMixingSnapshot): DiagramStat
 
 /** Nothing while the picker is closed. A vehicle without a frame has nothing else to show. */
 export function pickedFrame(motors: MotorMixingSnapshot, { picked }: PageState): PickedFrame | undefined {
+  if (motors.isHelicopter) return undefined
   const frame = picked ?? (motors.frameClass.value === 0 ? presentFrame(motors) : undefined)
   return frame && !motors.expert && isExpertFrameClass(frame.frameClass) ? QUAD_X : frame
 }
