@@ -52,6 +52,7 @@ const SYMBOLS: ReadonlyMap<string, string> = new Map([
   ["Newtons", "N"],
   ["centimeters per second", "cm/s"],
   ["centimeters per square second", "cm/s²"],
+  ["centimeters per cubic second", "cm/s³"],
   ["meters per second per meter", "(m/s)/m"],
   ["deciseconds", "0.1s"],
   ["milliwatt", "mW"],
