@@ -157,7 +157,7 @@ export function buildRangefinderDefinitions(instance: number): Definitions {
 // The driver needs more than its own setting, which newcomers learn the hard way.
 const FLOW_TYPE_NOTES = [
   "Reboot after changing the type — the driver is only created at boot.",
-  "DroneCAN (6) sensors also need the CAN bus itself: CAN_P1_DRIVER=1 and CAN_D1_PROTOCOL=1. The CAN screen offers to enable the bus and reboot when it finds this.",
+  "DroneCAN (6) sensors also need the CAN bus itself: set CAN_P1_DRIVER=1 and CAN_D1_PROTOCOL=1, then reboot.",
   "Flow is only used for navigation once the EKF sources from it: EK3_SRC1_VELXY = 5 (OptFlow).",
   "Flow needs a height reference. A downward rangefinder (RNGFND1_ORIENT = 25) is what supplies it below a few metres.",
 ]
