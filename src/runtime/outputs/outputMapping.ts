@@ -3,9 +3,12 @@
 
 import { wholeNumbers } from "../../basics/numbers"
 import type { RuntimeSnapshot, VehicleKind } from "../../contracts/vehicle"
+import { MOTOR_LAYOUTS } from "../../metadata/tables/motorLayouts"
 import { motorNumberForServoFunction, servoFunctionName } from "../../metadata/tables/servoFunctions"
 import { type AirframeSummary, deriveAirframe } from "./airframe"
 import { readWholeValues, type WholeValues } from "./wholeValues"
+
+export { deriveAirframe, deriveArducopterAirframe } from "./airframe"
 
 export const DEFAULT_SERVO_OUTPUT_COUNT = 32
 
@@ -96,12 +99,12 @@ export function deriveServoOutputAssignments(
   })
 }
 
-export function classifyOutputFunction(functionValue: number, motorNumber?: number): OutputKind {
+function classifyOutputFunction(functionValue: number, motorNumber?: number): OutputKind {
   if (motorNumber !== undefined) return "motor"
   return FUNCTION_KINDS.find(([, functions]) => functions.has(functionValue))?.[0] ?? "other"
 }
 
-export function describeOutputMappingNotes(
+function describeOutputMappingNotes(
   airframe: AirframeSummary,
   outputs: readonly OutputAssignment[],
   motorOutputs: readonly OutputAssignment[],
@@ -116,7 +119,7 @@ export function describeOutputMappingNotes(
       notes.push(`Expected ${expected} motor outputs for ${label}, but only ${mapped} are mapped.`)
     if (mapped > expected)
       notes.push(`Detected ${mapped} motor outputs, which is more than the usual ${expected} for ${label}.`)
-    const missing = wholeNumbers(1, expected).filter(
+    const missing = usualMotors(airframe.frameClassValue, expected).filter(
       n => !motorOutputs.some(({ motorNumber }) => motorNumber === n),
     )
     if (missing.length > 0) notes.push(`Missing motor assignments: ${missing.map(n => `M${n}`).join(", ")}.`)
@@ -126,6 +129,14 @@ export function describeOutputMappingNotes(
   return [
     "Frame geometry and primary output mapping look internally consistent in the current parameter snapshot.",
   ]
+}
+
+/** A tricopter has no motor 3, and where fins come first, the motors follow them. */
+function usualMotors(frameClass: number | undefined, count: number): readonly number[] {
+  const layout = MOTOR_LAYOUTS.find(each => each.frameClass === frameClass)
+  if (layout) return layout.motors.map(({ motorNumber }) => motorNumber)
+  const first = frameClass !== undefined && SINGLE_AND_COAX.includes(frameClass) ? FINS.length + 1 : 1
+  return wholeNumbers(first, first + count - 1)
 }
 
 /** Some copters steer with servos on outputs that other copters use for motors. */

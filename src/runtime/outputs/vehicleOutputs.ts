@@ -95,7 +95,7 @@ export function buildVehicleOutputSummary(
   }
 }
 
-export function groupVehicleOutputs(
+function groupVehicleOutputs(
   outputs: readonly OutputAssignment[],
   primary: readonly number[],
   secondary: readonly number[],
