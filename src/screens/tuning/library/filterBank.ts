@@ -43,7 +43,7 @@ export function buildFilterBank(values: ReadonlyMap<string, number>): FilterBank
   })
 }
 
-export function describeFilterSlot(type: number | undefined, frequencyHz = 0, attenuationDb = 0): string {
+function describeFilterSlot(type: number | undefined, frequencyHz = 0, attenuationDb = 0): string {
   if (type === undefined) return "not available"
   if (type === FILTER_TYPE_NONE) return "not configured"
   if (type !== FILTER_TYPE_NOTCH) return `type ${type}`

@@ -4,8 +4,8 @@ import { deepFreeze } from "../../../basics/snapshotStore"
 
 export type GyroFilterRow = { readonly id: string; readonly rule: string; readonly value: number }
 
-export const FLTT_ROLL_PITCH_HZ = 50
-export const FLTT_YAW_HZ = 30
+const FLTT_ROLL_PITCH_HZ = 50
+const FLTT_YAW_HZ = 30
 const D_TERM_CEILING = 0.75
 
 export const GYRO_FILTER_PROP_HINTS = deepFreeze([
