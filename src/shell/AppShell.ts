@@ -23,7 +23,6 @@ import type { EndpointWords } from "./link/EndpointDialog"
 import { renderNavigation } from "./navigation/markup"
 import { PageRouter } from "./navigation/PageRouter"
 import {
-  type NavigationEntry,
   offeredEntries,
   type PageId,
   pageAfterLinkChange,
@@ -107,6 +106,8 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   readonly open = (page: PageId): void => {
     if (!this.#router.mayLeaveFor(page) && !this.#overview?.identity.armed) return
     this.#show(page)
+    // Also when that page is shown already.
+    this.#regions.main.scrollTop = 0
     this.bar.link.dismissTrouble()
     this.#drawFrame()
     this.#regions.main.focus({ preventScroll: true })
@@ -206,13 +207,6 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
 
   // ---- What is shown
 
-  /** A page that the link has left open stays listed while it is shown, also once all is saved. */
-  #offeredEntries(): readonly NavigationEntry[] {
-    const situation = this.#situation()
-    const keeps = (page: PageId) => page === this.#router.page || situation.keeps(page)
-    return offeredEntries({ ...situation, keeps })
-  }
-
   #situation(): Situation {
     return {
       linkUp: this.#snapshot.linkUp,
@@ -252,7 +246,10 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     const { linkUp, expert } = this.#snapshot
     this.#drawStrip()
     corvanePatchHTML(tools, connectionTools({ ...this.bar.facts(), expert }))
-    corvanePatchHTML(navigation, renderNavigation(this.#offeredEntries(), this.#router.page, linkUp))
+    corvanePatchHTML(
+      navigation,
+      renderNavigation(offeredEntries(this.#situation()), this.#router.page, linkUp),
+    )
     const workbook = workbookState()
     const line =
       this.#words?.notice() ??
