@@ -15,7 +15,7 @@ import { loadMetadata } from "./labels"
 
 export const APP_VERSION = "v1.0"
 
-export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot"> &
+export type CorvaneLive = Omit<ConnectionOperations, "runtimeSnapshot" | "isConnecting"> &
   Controllers & {
     readonly appVersion: string
     /** The page runs inside the desktop program. */
@@ -102,7 +102,8 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
 }
 
 const isLinked = ({ overview }: Controllers, connection: ConnectionOperations): boolean =>
-  connection.runtimeSnapshot() !== undefined && !overview.getSnapshot().linkEnded
+  connection.isConnecting() ||
+  (connection.runtimeSnapshot() !== undefined && !overview.getSnapshot().linkEnded)
 
 function reasonAgainstRestart(controllers: Controllers, connection: ConnectionOperations): string {
   if (isLinked(controllers, connection)) return "请先断开飞控连接，再安装软件更新。"

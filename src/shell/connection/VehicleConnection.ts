@@ -14,7 +14,7 @@ import type { Controllers } from "../controllers"
 import { attachControllers, detachControllers } from "./attachControllers"
 import { chooseLink } from "./chooseLink"
 import { createRuntime, type LinkChoice } from "./createRuntime"
-import type { LinkKind, LinkSettings } from "./operations"
+import type { ConnectionOperations, LinkKind, LinkSettings } from "./operations"
 import {
   type AutoReconnectHandle,
   type ReconnectAttempt,
@@ -39,6 +39,7 @@ export class VehicleConnection {
   #lastDisconnect = Promise.resolve()
   #lastLink: LastLink | undefined
   #pendingReconnect: AutoReconnectHandle | undefined
+  #runningConnects = 0
   #unfollow = () => {}
   #usbConnected = false
   #serialLink: SerialLinkInUse = {}
@@ -54,6 +55,7 @@ export class VehicleConnection {
     return this.#revision
   }
 
+  readonly isConnecting = (): boolean => this.#runningConnects > 0 || this.#pendingReconnect !== undefined
   readonly runtimeSnapshot = (): RuntimeSnapshot | undefined => this.#runtime?.getSnapshot()
   readonly currentVehicleLink = (): SerialLinkInUse => (this.#runtime ? this.#serialLink : {})
   readonly isSimulated = (): boolean =>
@@ -62,7 +64,12 @@ export class VehicleConnection {
   /** Completes when no earlier link holds a port any more. */
   readonly portsFree = (): Promise<void> => this.#lastDisconnect
 
-  readonly connect = async (
+  readonly connect: ConnectionOperations["connect"] = async (...link) => {
+    this.#runningConnects++
+    await this.#connect(...link).finally(() => this.#runningConnects--)
+  }
+
+  readonly #connect = async (
     kind: LinkKind,
     settings: LinkSettings,
     reconnecting = false,

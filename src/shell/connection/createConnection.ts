@@ -21,6 +21,7 @@ export function createConnection(
     connect: vehicle.connect,
     disconnect: vehicle.disconnect,
     reconnectLastLink: vehicle.reconnectLastLink,
+    isConnecting: vehicle.isConnecting,
     runtimeSnapshot: vehicle.runtimeSnapshot,
     currentVehicleLink: vehicle.currentVehicleLink,
     isSimulated: vehicle.isSimulated,

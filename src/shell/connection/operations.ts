@@ -49,6 +49,8 @@ export type ConnectionOperations = {
    * user connects or disconnects.
    */
   readonly reconnectLastLink: (onAttempt?: (attempt: number) => void, pauseMs?: number) => Promise<void>
+  /** A link is just being opened, or is about to be opened again. */
+  readonly isConnecting: () => boolean
   /** What the current runtime says, or nothing while there is none. For the facade itself. */
   readonly runtimeSnapshot: () => RuntimeSnapshot | undefined
   readonly currentVehicleLink: () => SerialLinkInUse
