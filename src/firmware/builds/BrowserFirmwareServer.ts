@@ -18,7 +18,11 @@ export class BrowserFirmwareServer {
   async list(boardId: number): Promise<readonly FirmwareManifestEntry[]> {
     try {
       const response = await request(`/api/firmware/list?boardId=${boardId}`)
-      if (holds(response, "application/json")) return ((await response.json()) as FirmwareListing).entries
+      if (holds(response, "application/json")) {
+        const { entries } = (await response.json()) as Partial<FirmwareListing>
+        // Some servers tell of a failure as if it were an answer.
+        if (Array.isArray(entries)) return entries
+      }
       return (await this.#manifest()).entries.filter(entry => entry.boardId === boardId)
     } catch (cause) {
       throw new Error(`在线列表不可用；可在桌面端检索，或从官方目录下载后导入。${cause}`, { cause })
