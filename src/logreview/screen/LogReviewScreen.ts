@@ -122,10 +122,10 @@ export function createLogReviewScreen(
       return html`
         <div class="log-review" tabindex="-1">
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
-          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeTab.id)}${statusLine(state, pageMessage)}</div>
+          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeTab.id, `lr-body-${activeTab.id}`)}${statusLine(state, pageMessage)}</div>
           ${activeTab.id === "fft" && loggingCard.draw()}
           ${summary && rangeForm(summary, range.of(activeTab), range.drafts, activeTab.id !== DATA_TAB)}
-          <div class="lr-body" id="lr-body-${activeTab.id}">
+          <div class="lr-body" id="lr-body-${activeTab.id}" role="tabpanel" aria-labelledby="tab-${activeTab.id}">
             ${summary ? activeTab.tab.draw(summary) : [noLog(state), activeTab.tab.drawWithoutLog?.()]}
           </div>
         </div>`

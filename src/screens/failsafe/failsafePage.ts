@@ -40,7 +40,7 @@ export function failsafePage(failsafe: FailsafeSnapshot, tab: FailsafeTab, failu
   const note = notice && failsafe.rebootRequired ? notice + REBOOT_TEXT : notice
   return html`
     ${pageHead("失控保护", "FAILSAFE", "修改后立即写入并回读", chip(release ?? (blocked === COPTER_OR_PLANE_ONLY ? "只读" : "等待固件信息")))}
-    ${tabs("失控保护配置", TABS, tab)}
+    ${tabs("失控保护配置", TABS, tab, `failsafe-${tab}`)}
     ${blockedLine(blocked)} ${failsafe.rebootRequired && rebootLine(REBOOT_TEXT)}
     <div class="stack failsafe" id="failsafe-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">
       ${groups.map((group, index) => groupCard(group, index < OPEN_AT_FIRST, busy || blocked !== ""))}

@@ -138,12 +138,21 @@ export function externalLink(label: string, address: string): Markup {
 
 export type Tab = { readonly id: string; readonly label: string; readonly disabled?: boolean }
 
-/** Each tab is a button with `data-tab`. The arrow keys move between them (see keyboard.ts). */
-export function tabs(label: string, entries: readonly Tab[], chosenId: string): Markup {
+/**
+ * Each tab is a button with `data-tab`. The arrow keys move between them (see keyboard.ts). `panel` is the id of what
+ * the chosen one shows.
+ */
+export function tabs(label: string, entries: readonly Tab[], chosenId: string, panel?: string): Markup {
   return html`<div class="tabs" role="tablist" aria-label="${label}">${entries.map(
     ({ id, label: text, disabled = false }) => {
       const chosen = id === chosenId
-      const state = { "aria-selected": String(chosen), tabindex: chosen ? 0 : -1, disabled }
+      const controls = chosen && panel
+      const state = {
+        "aria-selected": String(chosen),
+        "aria-controls": controls,
+        tabindex: chosen ? 0 : -1,
+        disabled,
+      }
       return html`<button type="button" role="tab" class="tab" id="tab-${id}" data-tab="${id}"${attributes(state)}>${text}</button>`
     },
   )}</div>`

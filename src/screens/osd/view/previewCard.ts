@@ -19,7 +19,7 @@ export function previewCard(
   return html`
     <section class="card osd-preview" id="osd-preview">
       <header class="card-head">${screenTabs(shown, screens)} ${screenSwitch(shown)}</header>
-      <div class="card-body stack">
+      <div class="card-body stack" id="osd-screen" role="tabpanel" aria-labelledby="tab-${shown.number}">
         <div class="osd-canvas" role="group" aria-label="OSD 布局示意，数值为样例" data-hd="${String(hd)}" data-cols="${cols}" style="--cols:${cols};--rows:${rows}">
           <span class="osd-watermark">布局示意 · 非实时画面</span>
           ${inside.map(element => renderOsdGlyphButton(shown, element, element.id === selected))}
@@ -35,7 +35,7 @@ export function previewCard(
 function screenTabs({ number }: ShownScreen, screens: readonly OsdScreenLayout[]): Markup {
   const numbers = screens.length > 0 ? screens.map(screen => screen.number) : [number]
   const entries = numbers.map(screen => ({ id: String(screen), label: `页面 ${screen}` }))
-  return tabs("OSD 页面", entries, String(number))
+  return tabs("OSD 页面", entries, String(number), "osd-screen")
 }
 
 function screenSwitch(shown: ShownScreen): Markup {

@@ -42,7 +42,7 @@ export function tuningPage(view: TuningView, failure: string): Markup {
   return html`
     <div class="tuning">
       ${head}
-      ${tabs("调试页面", TUNING_TABS, tab)}
+      ${tabs("调试页面", TUNING_TABS, tab, `tuning-${tab}`)}
       <div class="stack" id="tuning-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">${BODIES[tab](view)}</div>
       <div class="dock">
         ${rebootRequired && rebootLine("部分设置需要重启飞控后生效。")}
