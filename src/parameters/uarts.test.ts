@@ -47,6 +47,6 @@ test("lists the serial ports in order, whatever stands around them", () => {
       txThroughput: 643,
       rxThroughput: 1691,
     },
-    { serialPortNumber: 5, hardwarePort: "UART8", txActive: false, rxActive: false, ...noDma },
+    { serialPortNumber: 5, hardwarePort: "UART8", txActive: false, rxActive: false },
   ])
 })

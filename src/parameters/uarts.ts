@@ -47,7 +47,5 @@ export function parseUartsLine(line: string): UartMapping | undefined {
     hardwarePort,
     txActive: false,
     rxActive: false,
-    txDma: false,
-    rxDma: false,
   }
 }

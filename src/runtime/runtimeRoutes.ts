@@ -33,7 +33,7 @@ export function runtimeRoutes(domains: RuntimeDomains): MessageRoutes {
     MAG_CAL_PROGRESS: vehicle(m => guidedActions.handleMagCalProgress(m)),
     MAG_CAL_REPORT: vehicle(m => guidedActions.handleMagCalReport(m)),
 
-    STATUSTEXT: system(m => telemetry.processStatusText(m)),
+    STATUSTEXT: system((m, from) => telemetry.processStatusText(m, from.componentId)),
     OPTICAL_FLOW: system(m => telemetry.processOpticalFlow(m)),
     DISTANCE_SENSOR: system(m => telemetry.processDistanceSensor(m)),
     ESC_TELEMETRY: system(m => telemetry.processEscTelemetry(m)),

@@ -47,7 +47,7 @@ test.each<[string, readonly Piece[], readonly string[]]>([
 ])("%s", (_name, pieces, expected) => {
   const chunks = new StatusTextChunks()
   const texts = pieces.flatMap(([statusId, chunkSequence, text, atMs]) =>
-    chunks.add({ type: "STATUSTEXT", severity: 6, text, statusId, chunkSequence }, atMs),
+    chunks.add({ type: "STATUSTEXT", severity: 6, text, statusId, chunkSequence }, 1, atMs),
   )
   expect(texts.map(({ text }) => text)).toEqual(expected)
 })
@@ -55,7 +55,7 @@ test.each<[string, readonly Piece[], readonly string[]]>([
 test("never holds more than sixteen unfinished texts", () => {
   const chunks = new StatusTextChunks()
   const add = (statusId: number) =>
-    chunks.add({ type: "STATUSTEXT", severity: 6, text: full("a"), statusId, chunkSequence: 0 }, 0)
+    chunks.add({ type: "STATUSTEXT", severity: 6, text: full("a"), statusId, chunkSequence: 0 }, 1, 0)
   for (let statusId = 1; statusId <= 16; statusId++) expect(add(statusId)).toEqual([])
   expect(add(17)).toHaveLength(1)
 })

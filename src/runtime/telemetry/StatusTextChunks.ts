@@ -16,38 +16,39 @@ type OpenText = {
 }
 
 export class StatusTextChunks {
-  /** In the order in which they began. */
-  readonly #open = new Map<number, OpenText>()
+  /** In the order in which they began. Two components may use the same number at the same time. */
+  readonly #open = new Map<string, OpenText>()
 
   /** Takes one message and returns the texts that are ready now, the oldest first. */
-  add(message: MessageOf<"STATUSTEXT">, nowMs: number): readonly JoinedText[] {
+  add(message: MessageOf<"STATUSTEXT">, componentId: number, nowMs: number): readonly JoinedText[] {
     const ready = this.flushStale(nowMs)
     const { severity, text, statusId, chunkSequence } = message
     if (statusId === 0) return [...ready, { severity, text }]
 
-    if (!this.#open.has(statusId) && this.#open.size >= MAX_TEXTS) {
+    const key = `${componentId}:${statusId}`
+    if (!this.#open.has(key) && this.#open.size >= MAX_TEXTS) {
       const [oldest] = this.#open.keys()
       if (oldest !== undefined) ready.push(...this.flush(oldest))
     }
-    const open = this.#open.get(statusId) ?? { severity, startedAtMs: nowMs, pieces: new Map() }
-    this.#open.set(statusId, open)
+    const open = this.#open.get(key) ?? { severity, startedAtMs: nowMs, pieces: new Map() }
+    this.#open.set(key, open)
     open.pieces.set(chunkSequence, text)
     const isLastPiece = text.length < PIECE_LENGTH
-    if (isLastPiece || open.pieces.size > MAX_PIECES) ready.push(...this.flush(statusId))
+    if (isLastPiece || open.pieces.size > MAX_PIECES) ready.push(...this.flush(key))
     return ready
   }
 
   flushStale(nowMs: number): JoinedText[] {
     return [...this.#open]
       .filter(([, { startedAtMs }]) => nowMs - startedAtMs > STALE_AFTER_MS)
-      .flatMap(([statusId]) => this.flush(statusId))
+      .flatMap(([key]) => this.flush(key))
   }
 
   /** Ends one text with the pieces that did arrive. */
-  flush(statusId: number): readonly JoinedText[] {
-    const open = this.#open.get(statusId)
+  flush(key: string): readonly JoinedText[] {
+    const open = this.#open.get(key)
     if (!open) return []
-    this.#open.delete(statusId)
+    this.#open.delete(key)
     const text = [...open.pieces]
       .sort(([a], [b]) => a - b)
       .map(([, piece]) => piece)

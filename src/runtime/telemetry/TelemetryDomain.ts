@@ -54,8 +54,8 @@ export class TelemetryDomain {
 
   // ---- Status texts
 
-  processStatusText(message: MessageOf<"STATUSTEXT">): void {
-    for (const { severity, text } of this.#chunks.add(message, this.#nowMs()))
+  processStatusText(message: MessageOf<"STATUSTEXT">, componentId: number): void {
+    for (const { severity, text } of this.#chunks.add(message, componentId, this.#nowMs()))
       this.emitStatusText(severity, text)
   }
 

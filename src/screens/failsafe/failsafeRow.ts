@@ -41,7 +41,8 @@ function valueControl(
           ? current.toFixed(2)
           : shortestValueText(current),
     optionText: ({ value, label }) => (id === VARIANCE_THRESHOLD ? `${value.toFixed(3)} · ${label}` : label),
-    unlistedText: value => `当前值 ${value}（未收录或已废弃）`,
+    unlistedText: value =>
+      `当前值 ${id === VARIANCE_THRESHOLD ? current.toFixed(3) : value}（未收录或已废弃）`,
   })
 }
 

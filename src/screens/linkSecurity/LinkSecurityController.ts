@@ -87,6 +87,8 @@ const QUIET: SecurityState = { ...AT_REST, lastRejection: "" }
 const NOTHING_COUNTED: Counters = { verified: 0, unsigned: 0, unverified: 0 }
 const WAIT = "请等待当前操作完成。"
 const NO_LINK = "请等待飞控连接及链路恢复。"
+const LINK_CHANGED = "连接已改变，配置结果未确认。"
+
 const KEY_GUARD: Guard = [
   [snapshot => isLinkOpen(snapshot) && snapshot.vehicle !== undefined, NO_LINK],
   [isDisarmed, "飞控已解锁，请先上锁。"],
@@ -165,7 +167,7 @@ export class LinkSecurityController extends EditingController<
     try {
       await runtime.sendSigningSetup(key, clear)
       if (clear && this.#key) await this.#stopsSigning()
-      if (!isCurrent()) throw new Error("连接已改变，配置结果未确认。")
+      if (!isCurrent()) throw new Error(LINK_CHANGED)
       if (clear) this.#forgetKey()
       this.update({
         note: clear
@@ -173,7 +175,9 @@ export class LinkSecurityController extends EditingController<
           : "已发送密钥配置。SETUP_SIGNING 没有 ACK；收到通过验证的飞控报文才能确认此链路使用相同密钥。USB 可能仍发送未签名遥测。",
       })
     } catch (failure) {
-      if (isCurrent()) this.update({ note: "", error: "配置未确认，请检查连接及飞控提示后重试。" })
+      // Whatever failed, it was not the vehicle's fault.
+      if (!isCurrent()) throw new Error(LINK_CHANGED, { cause: failure })
+      this.update({ note: "", error: "配置未确认，请检查连接及飞控提示后重试。" })
       throw failure
     } finally {
       key.fill(0)

@@ -99,6 +99,9 @@ export const OSD_ITEM_CATALOG = ELEMENTS.map(([id, label]) => ({ id, label }))
 const OSD_ELEMENT_LABELS = new Map(ELEMENTS.map(([id, , label]) => [id, label]))
 const OSD_ELEMENT_DESCRIPTIONS = new Map(ELEMENTS.map(([id, , , sentence]) => [id, sentence]))
 
+/** The autopilot itself never draws these: it only reports them to a display that does. */
+export const isMspOnly = (id: string): boolean => elementDescription(id).includes(MSP_ONLY)
+
 export const elementLabel = (id: string): string => OSD_ELEMENT_LABELS.get(id) ?? id
 
 export const elementDescription = (id: string): string =>

@@ -1,6 +1,6 @@
 // The picture: the screen's grid with a button for each element that is switched on.
 import { attributes, type Content, html, type Markup, notice, switchBox, tabs } from "../../../ui/kit"
-import { elementLabel } from "../elements"
+import { elementLabel, isMspOnly } from "../elements"
 import type { OsdElementLayout, OsdScreenLayout } from "../osdFields"
 import { renderOsdElementPreview } from "../preview/elementPreview"
 import { glyphCanvas } from "./glyphPainter"
@@ -13,7 +13,8 @@ export function previewCard(
 ): Markup {
   const { cols, rows, hd } = shown.grid
   const enabled = shown.elements.filter(element => element.enabled.value === 1)
-  const inside = enabled.filter(element => !isOutside(element, shown.grid))
+  const isDrawn = ({ id }: OsdElementLayout) => shown.profile.backend === "external" || !isMspOnly(id)
+  const inside = enabled.filter(element => isDrawn(element) && !isOutside(element, shown.grid))
   const outside = enabled.filter(element => isOutside(element, shown.grid)).map(({ id }) => elementLabel(id))
   const { caption, tooltip } = describeOsdPreviewFont(shown)
   return html`

@@ -39,7 +39,7 @@ export class BasicTuningPage implements PageView {
       },
       on: {
         "click [data-tab]": tab => this.#showTab(tab.dataset.tab),
-        "toggle [data-fold]": card => this.#rememberFold(card),
+        "click [data-fold] > summary": summary => this.#rememberFold(summary.parentElement),
         "keydown input[data-param]": leaveOnEnter,
         "input #airframe-form [name]": control => this.#editAirframe(control),
         "input #rate-form [name]": control => this.#editCurve(control),
@@ -93,8 +93,9 @@ export class BasicTuningPage implements PageView {
     if (tab && tab !== this.#state.tab) this.#set({ tab, ...NO_PREVIEWS })
   }
 
-  #rememberFold(card: EventElement): void {
-    const folds = { ...this.#state.folds, [card.dataset.fold ?? ""]: card.hasAttribute("open") }
+  /** Only what the user opens or closes: a card also changes when there is something new in it. */
+  #rememberFold(card: HTMLElement | null): void {
+    const folds = { ...this.#state.folds, [card?.dataset.fold ?? ""]: !card?.hasAttribute("open") }
     this.#state = { ...this.#state, folds }
   }
 
