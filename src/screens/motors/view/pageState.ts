@@ -69,9 +69,12 @@ export const reasonToShow = (reason: string): string => (reason === PROPELLER_PR
 
 export function isEdited({ id, value }: MotorParameterField, typed: TypedValues): boolean {
   const text = typed[id]
-  return (
-    text !== undefined && (value === undefined || Math.fround(parseValueText(text)) !== Math.fround(value))
-  )
+  if (text === undefined) return false
+  const number = parseValueText(text)
+  // A mask counts to its last bit. Of a fraction the vehicle holds only what fits into its float.
+  return Number.isInteger(number)
+    ? number !== value
+    : Math.fround(number) !== Math.fround(value ?? Number.NaN)
 }
 
 export function editedValues(fields: readonly MotorParameterField[], typed: TypedValues): MotorValues {
