@@ -44,6 +44,8 @@ export function nodeDetails(view: CanView): Markup {
       },
       identityList(node),
       isNodeStale(node, shown.now) && notice("节点数据已过期，请检查总线连接。", { tone: "warning" }),
+      node.mode === "maintenance" &&
+        notice("节点停在维护模式，可能没有可运行的固件，请更新节点固件。", { tone: "warning" }),
       escs.length > 0 && escTable(escs, shown.now),
     )}
     ${parameterCard(node, view)}`
