@@ -54,7 +54,7 @@ export async function uploadFile(
       await succeeds(rename(ask, aside, path))
       isOldAside = await exists(ask, aside).catch(() => true)
     }
-    const isNewGone = await succeeds(remove(ask, arriving))
+    const isNewGone = await discard(ask, arriving)
     const remains = describeRemains(isThere, isOldAside ? aside : "", isNewGone ? "" : arriving)
     throw new MavftpUploadError(error, remains)
   }
@@ -75,10 +75,16 @@ async function writeInPlace(
   isThere: boolean,
   options: MavftpUploadOptions,
 ): Promise<void> {
+  const session = await createFile(ask, path, true).catch(async (error: unknown) => {
+    // Nothing was written. When only the answer got lost, the file may be empty.
+    const isLeft =
+      isThere && error instanceof MavftpRequestError && (await exists(ask, path).catch(() => false))
+    throw new MavftpUploadError(error, isLeft ? "原文件未改动。" : `请检查 ${path}，必要时重新上传。`)
+  })
   try {
-    await writeFile(ask, path, path, bytes, { ...options, overwrite: true })
+    await fillFile(ask, session, path, bytes, options)
   } catch (error) {
-    const isGone = await succeeds(remove(ask, path))
+    const isGone = await discard(ask, path)
     const lost = isThere ? "原文件已被覆盖。" : ""
     const left = isGone ? "飞控上没有留下该文件。" : `${path} 可能不完整，请删除或重新上传。`
     throw new MavftpUploadError(error, `${lost}${left}`)
@@ -90,14 +96,30 @@ async function writeFile(
   path: string,
   shownPath: string,
   bytes: Uint8Array,
-  { overwrite = true, signal, onProgress }: MavftpUploadOptions,
+  options: MavftpUploadOptions,
 ): Promise<void> {
+  const session = await createFile(ask, path, options.overwrite ?? true)
+  await fillFile(ask, session, shownPath, bytes, options)
+}
+
+/** Opens an empty file for writing. */
+async function createFile(ask: Ask, path: string, overwrite: boolean): Promise<number> {
   const create = { opcode: MAV_FTP_OPCODE.CREATE_FILE, data: encodePaths(path) }
   const { session } = await ask(create).catch(async (error: unknown) => {
     if (!overwrite || !isRefusal(error, MAV_FTP_ERR.FILE_EXISTS)) throw error
     await remove(ask, path)
     return ask(create)
   })
+  return session
+}
+
+async function fillFile(
+  ask: Ask,
+  session: number,
+  shownPath: string,
+  bytes: Uint8Array,
+  { signal, onProgress }: MavftpUploadOptions,
+): Promise<void> {
   const close = () => ask({ opcode: MAV_FTP_OPCODE.TERMINATE_SESSION, session })
   try {
     for (let offset = 0; offset < bytes.length; offset += MAVFTP_CHUNK_BYTES) {
@@ -137,6 +159,16 @@ async function canRename(ask: Ask, path: string): Promise<boolean> {
   } catch (error) {
     if (error instanceof MavftpRequestError) return !isRefusal(error, MAV_FTP_ERR.UNKNOWN_COMMAND)
     throw error
+  }
+}
+
+/** Removes what an upload has left. True when nothing is there any more, or never was. */
+async function discard(ask: Ask, path: string): Promise<boolean> {
+  try {
+    await remove(ask, path)
+    return true
+  } catch (error) {
+    return error instanceof MavftpRequestError && !(await exists(ask, path).catch(() => true))
   }
 }
 

@@ -135,6 +135,22 @@ test.each([
   expect(table.getSnapshot().dirtyCount).toBe(2 - written)
 })
 
+test("a write that the link's end broke off says what was confirmed, also after reconnecting", async () => {
+  const { clock, runtime, table, vehicle } = await openTable()
+  table.stage(FIRST, "0.14")
+  table.stage(SECOND, "0.14")
+  vehicle.whenHearing("PARAM_SET", { where: ({ param_id }) => param_id === SECOND, lose: true })
+  const writing = table.apply(table.review().token)
+  await clock.passAsync(1000)
+  await Promise.all([runtime.disconnect(), clock.passAsync(2000)])
+  await writing
+  table.attach(runtime)
+  expect(table.getSnapshot()).toMatchObject({
+    dirtyCount: 0,
+    note: "连接已断开，未写入的预修改已清除。此前已写入并确认 1 项。",
+  })
+})
+
 test("a new number of the vehicle is written last, and then the user must connect again", async () => {
   const { clock, table, vehicle } = await openTable()
   table.stage("MAV_SYSID", "7")
@@ -171,6 +187,7 @@ test.each([
   ["A,1,2", "参数文件第 1 行格式无效。"],
   ["# only\n\nA,x", "参数文件第 3 行格式无效。"],
   ["A,1\na,1", "参数文件含无效或重复项目：a"],
+  ["A,1\nA,2", "参数文件含无效或重复项目：A"],
   ["# nothing", "参数文件为空。"],
   [
     '{"schemaVersion":1,"application":"Nimbrel","firmware":"ArduPlane","parameters":[{"id":"A","value":1}]}',

@@ -16,6 +16,7 @@ import { type Guard, guardText, isLinkUp, refuse } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
+import { otherParameterName } from "../../parameters/aliases"
 import { ParameterDraftStore } from "../../parameters/drafts/ParameterDraftStore"
 import { isVehicleNumber, orderDrafts } from "../../parameters/drafts/writeOrder"
 import { parameterReference, vehicleReference } from "../../parameters/tableReference"
@@ -62,6 +63,10 @@ export class ParameterTableModel extends EditingController<
     vehicle ? listRows(vehicle.parameters, id => this.#references.lookup(id, vehicle)) : [],
   )
   #stopRequested = false
+  /** By the last write. */
+  #confirmedCount = 0
+  /** What became of drafts whose vehicle went away. It is told until the user goes on. */
+  #farewell = ""
 
   constructor(files: ParameterFileCodec) {
     super(FIRST_STATE)
@@ -82,9 +87,12 @@ export class ParameterTableModel extends EditingController<
     this.#references.clear()
     this.#drafts.clearAllDrafts()
     const { revision, skipPortable, pending, originals } = this.state
-    const hasLostDrafts = why === "vehicle-changed" && originals.size > 0
-    const note = hasLostDrafts ? "飞控已重启或更换，未写入的预修改已清除。" : ""
-    return { ...FIRST_STATE, revision: revision + 1, skipPortable, pending, note }
+    if (originals.size > 0) {
+      const cause = why === "vehicle-changed" ? "飞控已重启或更换" : "连接已断开"
+      const written = this.#confirmedCount > 0 ? `此前已写入并确认 ${this.#confirmedCount} 项。` : ""
+      this.#farewell = `${cause}，未写入的预修改已清除。${written}`
+    }
+    return { ...FIRST_STATE, revision: revision + 1, skipPortable, pending, note: this.#farewell }
   }
 
   // ---- Drafts
@@ -149,7 +157,7 @@ export class ParameterTableModel extends EditingController<
         : "导入内容已加入预修改，尚未写入飞控。"
     const { name } = imported
     const { vehicle } = context
-    const pending = missing.length > 0 ? { name, parameters: missing, vehicle } : undefined
+    const pending = missing.length > 0 ? { name, parameters: missing, vehicle, isCutOff: false } : undefined
     this.#change({ originals, imported: undefined, pending, note })
   }
 
@@ -222,6 +230,7 @@ export class ParameterTableModel extends EditingController<
     if (token !== this.state.revision) throw new Error("预修改、模式或连接已变化，请重新确认。")
     const plan = this.review().rows.map(({ id, value }) => this.#plan(id, value, snapshot))
     this.#stopRequested = false
+    this.#confirmedCount = 0
     const outcome = await this.writeRun({
       items: orderDrafts(plan),
       guard: [
@@ -239,6 +248,7 @@ export class ParameterTableModel extends EditingController<
       onSending: ({ id }, done) => this.update({ progress: `写入并回读 ${id} · ${done} / ${plan.length}` }),
       onConfirmed: ({ id, definition }) => {
         this.#drafts.clearDraft(id)
+        this.#confirmedCount++
         this.update({
           originals: withoutDraft(this.state.originals, id),
           rebootRequired: this.state.rebootRequired || definition?.rebootRequired === true,
@@ -320,8 +330,10 @@ export class ParameterTableModel extends EditingController<
   }
 
   #preview(file: ParameterImportFile, snapshot: RuntimeSnapshot): ParameterImportPreview {
+    const present = parametersById(snapshot)
     return previewImport(file, {
-      entry: id => parametersById(snapshot).get(id),
+      nameOf: id => [id, otherParameterName(id)].find(name => name !== undefined && present.has(name)) ?? id,
+      entry: id => present.get(id),
       exclusion: id => this.#exclusion(id, snapshot),
       validate: (entry, text) => this.#judge(entry, text, snapshot),
       draft: id => this.#drafts.textOf(id),
@@ -379,6 +391,8 @@ export class ParameterTableModel extends EditingController<
 
   /** A change of what would be written: reviews from before are void. */
   #change(changes: Partial<TableState>): void {
+    this.#farewell = ""
+    this.#confirmedCount = 0
     this.update({ ...changes, revision: this.state.revision + 1 })
   }
 }

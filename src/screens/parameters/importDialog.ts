@@ -121,13 +121,15 @@ function patch(element: Element | null, markup: Markup): void {
 }
 
 function dialogBody(
-  { name, counts, overwrites }: ParameterImportPreview,
+  { name, isCutOff, counts, overwrites }: ParameterImportPreview,
   { skipPortable }: ParameterTableSnapshot,
   filter: string,
   rows: readonly ImportPreviewRow[],
 ): Markup {
   const missing =
-    counts.missing > 0 ? "未找到的参数暂不写入。完成本轮写入后，请给飞控断电重启，再重新检查并写入。" : ""
+    counts.missing > 0
+      ? "未找到的参数暂不写入。完成本轮写入后，请给飞控断电重启，再重新检查并写入。仍未找到时，参数可能已在此固件中改名。"
+      : ""
   const replaced = overwrites > 0 ? ` 将替换 ${overwrites} 项已有预修改。` : ""
   const summary = `变更 ${counts.changed} · 不变 ${counts.unchanged} · 未找到 ${counts.missing} · 已排除 ${counts.excluded} · 无效 ${counts.invalid}`
   return html`
@@ -137,6 +139,7 @@ function dialogBody(
       ${selectField(FILTERS, { id: "import-filter", value: filter, "aria-label": "导入预览筛选" })}
     </div>
     <p>${summary}</p>
+    ${isCutOff && notice("文件末尾不完整，可能缺少参数，最后一项也可能有误。请重新导出或下载后再导入。", { tone: "warning" })}
     ${(missing || replaced) && notice(`${missing}${replaced}`.trim(), { tone: "warning" })}
     ${dataTable("导入预览", COLUMNS, rows.map(describeRow), "没有此类参数")}`
 }

@@ -5,6 +5,7 @@ import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import type { ParameterFileCodec } from "./ParameterFileCodec"
 
 const LONGEST_FILE = 20_000_000
+const OWN_HEAD = /^# *Corvane Configurator/
 const PARAMETER_NAME = /^[A-Z][A-Z0-9_]*$/
 
 export type ImportedParameter = { readonly id: string; readonly value: number }
@@ -14,6 +15,8 @@ export type ParameterImportFile = {
   readonly parameters: readonly ImportedParameter[]
   /** The kind of vehicle that it was loaded for. */
   readonly vehicle: string
+  /** Its last line has no end, as all of ours have: the rest may be missing. */
+  readonly isCutOff: boolean
 }
 
 export function readImportFile(
@@ -23,7 +26,8 @@ export function readImportFile(
   vehicle: string,
 ): ParameterImportFile {
   if (text.length > LONGEST_FILE) throw new Error("参数文件超过 20 MB。")
-  if (!isJsonText(text)) checkLines(text)
+  const isText = !isJsonText(text)
+  if (isText) checkLines(text)
   const { parameters, firmware } = codec.parse(text)
   const seen = new Set<string>()
   for (const { id, value } of parameters) {
@@ -33,20 +37,21 @@ export function readImportFile(
   if (parameters.length === 0) throw new Error("参数文件为空。")
   if (typeof firmware === "string" && firmware !== "Unknown" && !firmware.includes(vehicle))
     throw new Error("参数文件机型与当前飞控不一致。")
-  return { name, parameters: parameters.map(({ id, value }) => ({ id, value })), vehicle }
+  const isCutOff = isText && OWN_HEAD.test(text) && !text.endsWith("\n")
+  return { name, parameters: parameters.map(({ id, value }) => ({ id, value })), vehicle, isCutOff }
 }
 
 /** "NAME value", or the five fields of other ground stations: system, component, name, value, type. */
 function checkLines(text: string): void {
-  let isEmpty = true
+  const seen = new Set<string>()
   for (const { number, fields } of significantLines(text)) {
-    isEmpty = false
     const [id, valueText] = fields.length === 2 ? fields : fields.length === 5 ? fields.slice(2) : []
     if (id === undefined || valueText === undefined || !NUMERIC_TEXT_PATTERN.test(valueText))
       throw new Error(`参数文件第 ${number} 行格式无效。`)
-    if (!PARAMETER_NAME.test(id)) throw invalidItem(id)
+    if (!PARAMETER_NAME.test(id) || seen.has(id)) throw invalidItem(id)
+    seen.add(id)
   }
-  if (isEmpty) throw new Error("参数文件为空。")
+  if (seen.size === 0) throw new Error("参数文件为空。")
 }
 
 const invalidItem = (id: string): Error => new Error(`参数文件含无效或重复项目：${id}`)

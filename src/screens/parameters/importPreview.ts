@@ -16,6 +16,7 @@ export type ImportPreviewRow = ImportedParameter & {
 
 export type ParameterImportPreview = {
   readonly name: string
+  readonly isCutOff: boolean
   /** In the order of the file. */
   readonly rows: readonly ImportPreviewRow[]
   readonly counts: Readonly<Record<ImportStatus, number>>
@@ -24,6 +25,8 @@ export type ParameterImportPreview = {
 }
 
 export type PreviewRules = {
+  /** The name under which this vehicle knows the parameter. */
+  readonly nameOf: (id: string) => string
   readonly entry: (id: string) => ParameterEntry | undefined
   readonly exclusion: (id: string) => string
   readonly validate: (entry: ParameterEntry, text: string) => string
@@ -31,17 +34,21 @@ export type PreviewRules = {
 }
 
 export function previewImport(
-  { name, parameters }: ParameterImportFile,
+  { name, parameters, isCutOff }: ParameterImportFile,
   rules: PreviewRules,
 ): ParameterImportPreview {
-  const rows = parameters.map(parameter => previewRow(parameter, rules))
+  const named = new Set(parameters.map(({ id }) => id))
+  const rows = parameters.map(({ id, value }) => {
+    const present = rules.nameOf(id)
+    return previewRow({ id: named.has(present) ? id : present, value }, rules)
+  })
   const counts = { changed: 0, unchanged: 0, missing: 0, excluded: 0, invalid: 0 }
   for (const { status } of rows) counts[status]++
   const replaces = ({ id, value, status }: ImportPreviewRow) => {
     const draft = rules.draft(id)
     return status === "changed" && draft !== undefined && Number(draft) !== value
   }
-  return { name, rows, counts, overwrites: rows.filter(replaces).length }
+  return { name, isCutOff, rows, counts, overwrites: rows.filter(replaces).length }
 }
 
 function previewRow(parameter: ImportedParameter, rules: PreviewRules): ImportPreviewRow {

@@ -82,7 +82,7 @@ describe("transfers", () => {
   test("an altitude that comes back 12 mm off fails the check", async () => {
     const { vehicle, planner, outcome } = await meet()
     vehicle.whenSaying("MISSION_ITEM_INT", { where: fourth, change: item => ({ ...item, z: 30.012 }) })
-    expect(await outcome(planner.upload())).toBe("回读与草稿不一致，请重新读取核对。")
+    expect(await outcome(planner.upload())).toBe("回读与草稿不一致，请重新读取核对。（第 3 项）")
     expect(planner.getSnapshot()).toMatchObject({
       status: "校验失败",
       busy: false,
@@ -107,7 +107,7 @@ describe("transfers", () => {
   test("a refused write is told, and so is what it leaves behind", async () => {
     const { planner, outcome } = await meet()
     planner.setPlan([...ALL_COMMANDS, planPoint(0, 0, 0, 177)])
-    expect(await outcome(planner.upload())).toBe("飞控拒绝任务，MISSION_RESULT 1")
+    expect(await outcome(planner.upload())).toBe("飞控拒绝任务，MISSION_RESULT 1（第 15 项）")
     expect(planner.getSnapshot().halfWritten).toEqual({ 0: true, 1: false })
     expect(await outcome(planner.download())).toBe("已从飞控读取")
     expect(planner.getSnapshot().halfWritten[0]).toBe(false)

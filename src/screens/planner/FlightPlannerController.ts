@@ -36,13 +36,14 @@ import { isStickMapNew, readStickChannels, type StickChannels } from "./flight/s
 import { areValidSticks, releaseMessage, sticksMessage } from "./flight/sticks"
 import {
   ClearTransfer,
+  itemText,
   ReadTransfer,
   type Transfer,
   type TransferSetup,
   WriteTransfer,
 } from "./flight/transfers"
 import { copyItem, FENCE, MISSION, type Plan, type PlanKind, validateMissionItems } from "./plan/missionItems"
-import { matchesReadBack } from "./plan/readBack"
+import { findDifference, matchesReadBack } from "./plan/readBack"
 import { VehiclePlans } from "./plan/VehiclePlans"
 
 export type PlannerRuntime = Pick<
@@ -357,7 +358,10 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     if (draft.length === 0) throw new Error("草稿为空；请添加航点或使用清空飞控。")
     await this.#transferring("write", kind, draft, async setup => {
       const read = await this.#readBack(setup)
-      if (!matchesReadBack(draft, read, kind)) throw new MismatchError("回读与草稿不一致，请重新读取核对。")
+      if (!matchesReadBack(draft, read, kind))
+        throw new MismatchError(
+          `回读与草稿不一致，请重新读取核对。${itemText(findDifference(draft, read, kind))}`,
+        )
       this.#onVehicle.prove(kind, draft)
       this.#report({ status: "写入并回读校验通过", progress: 100 })
     })

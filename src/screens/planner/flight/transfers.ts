@@ -70,10 +70,12 @@ export abstract class Transfer extends Operation<Plan> {
     this.#unanswered = undefined
   }
 
-  protected refused(result: number): void {
-    this.fail(`飞控拒绝任务，MISSION_RESULT ${result}`)
+  protected refused(result: number, item?: number): void {
+    this.fail(`飞控拒绝任务，MISSION_RESULT ${result}${itemText(item)}`)
   }
 }
+
+export const itemText = (item: number | undefined): string => (item === undefined ? "" : `（第 ${item} 项）`)
 
 export class ClearTransfer extends Transfer {
   start(): void {
@@ -91,6 +93,7 @@ export class WriteTransfer extends Transfer {
   readonly #items: Plan
   readonly #requested = new Set<number>()
   #sendsOfLastItem = 0
+  #lastSent: number | undefined
 
   constructor(setup: TransferSetup, items: Plan) {
     super(setup)
@@ -117,7 +120,7 @@ export class WriteTransfer extends Transfer {
     if (result === MISSION_RESULT.invalidSequence) return
     // And this to an item that comes after the end: its acceptance may have got lost. The read-back will tell.
     const mayBeDone = result === MISSION_RESULT.error && this.#sendsOfLastItem > 1
-    if (result !== MISSION_RESULT.accepted && !mayBeDone) this.refused(result)
+    if (result !== MISSION_RESULT.accepted && !mayBeDone) this.refused(result, this.#lastSent)
     else if (this.#requested.size === this.#items.length) this.succeed([])
   }
 
@@ -128,6 +131,7 @@ export class WriteTransfer extends Transfer {
       return
     }
     this.#requested.add(seq)
+    this.#lastSent = seq
     this.report({ progress: Math.round((this.#requested.size / this.#items.length) * 90) })
     this.transmit({ type: "MISSION_ITEM_INT", ...this.about, seq, ...toWire(item) })
   }

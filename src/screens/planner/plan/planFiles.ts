@@ -63,10 +63,18 @@ function readItemLine(line: string, index: number, lineNumber: number): MissionI
 
 export const exportFence = (items: Plan): string => JSON.stringify({ type: FENCE_TYPE, items }, null, 2)
 
+function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 export function importFence(text: string): Plan {
-  const file: unknown = JSON.parse(text)
+  const file = readJson(text)
   if (!isRecord(file) || file.type !== FENCE_TYPE || !Array.isArray(file.items))
-    throw new Error("围栏文件格式无效。")
+    throw new Error("围栏文件格式无效。请选择由本软件导出的围栏文件。")
   // JSON has no NaN, and writes null for it.
   const items: Plan = file.items.map(item => (item?.param4 === null ? { ...item, param4: Number.NaN } : item))
   validateMissionItems(items, FENCE)

@@ -20,14 +20,18 @@ const PLACELESS_COMMANDS: ReadonlySet<number> = new Set([93, 177, 178, 206, 2000
 
 const TOLERANCES: Partial<Record<ItemField, number>> = { lat: 2e-7, lon: 2e-7, alt: 0.011 }
 
-export function matchesReadBack(written: Plan, read: Plan, kind: PlanKind): boolean {
-  if (written.length !== read.length) return false
-  return written.every((item, index) => {
+export const matchesReadBack = (written: Plan, read: Plan, kind: PlanKind): boolean =>
+  written.length === read.length && findDifference(written, read, kind) === undefined
+
+/** The first written item that the vehicle holds otherwise, or not at all. */
+export function findDifference(written: Plan, read: Plan, kind: PlanKind): number | undefined {
+  const first = written.findIndex((item, index) => {
     // The vehicle puts its own Home there.
-    if (kind === MISSION && index === 0) return true
+    if (kind === MISSION && index === 0) return false
     const answer = read[index]
-    return answer !== undefined && isSameItem(comparable(item, kind), comparable(answer, kind))
+    return answer === undefined || !isSameItem(comparable(item, kind), comparable(answer, kind))
   })
+  return first < 0 ? undefined : first
 }
 
 function isSameItem(written: MissionItem, read: MissionItem): boolean {
