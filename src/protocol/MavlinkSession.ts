@@ -117,6 +117,11 @@ export class MavlinkSession {
     return this.#gcsIdentity
   }
 
+  /** Nobody is at its other end but a simulated vehicle. */
+  get isSimulated(): boolean {
+    return this.#transport.kind === "mock"
+  }
+
   getTransportStatus(): TransportStatus {
     return this.#transport.getStatus()
   }

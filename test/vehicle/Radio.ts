@@ -12,7 +12,11 @@ export type RadioOptions = {
   readonly component?: number
   /** How long each message is under way, 1 when absent. 0 answers even before the sender's call returns. */
   readonly latencyMs?: number
+  /** What the link carries. Little waits for its turn, and the rest gets lost. No limit when absent. */
+  readonly bytesPerS?: number
 }
+
+const LONGEST_QUEUE_MS = 200
 
 /** What happens to a message on its way. */
 export type Mishap = {
@@ -45,6 +49,8 @@ export class Radio {
   /** How far the time in its signatures is ahead of the clock. */
   signsAheadMs = 0
   readonly #latencyMs: number
+  readonly #bytesPerS: number
+  #freeAtMs = 0
   readonly #links = new Map<Link, FrameReader>()
   readonly #hearers = new Map<string, Hearer>()
   readonly #heard: HeardFrame[] = []
@@ -58,6 +64,7 @@ export class Radio {
     this.system = options.system ?? 1
     this.component = options.component ?? 1
     this.#latencyMs = options.latencyMs ?? 1
+    this.#bytesPerS = options.bytesPerS ?? Number.POSITIVE_INFINITY
   }
 
   /** Sends a message to all links. Missing fields are 0. */
@@ -67,7 +74,11 @@ export class Radio {
     for (let copy = 0; copy < fate.copies; copy++) {
       const sender = { system: this.system, component: this.component, sequence: this.#sequence++ }
       const frame = encodeFrame(name, fate.fields, sender, this.signingKey && this.#signatureOf)
-      this.later(() => this.sayBytes(frame), this.#latencyMs + fate.delayMs)
+      const nowMs = this.clock.nowMs()
+      const queueMs = Math.max(0, this.#freeAtMs - nowMs)
+      if (queueMs > LONGEST_QUEUE_MS) continue
+      this.#freeAtMs = nowMs + queueMs + (frame.length * 1000) / this.#bytesPerS
+      this.later(() => this.sayBytes(frame), this.#latencyMs + queueMs + fate.delayMs)
     }
   }
 

@@ -17,6 +17,7 @@ import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { isArduPilotHeartbeat, isVehicleType } from "../../protocol/vehicleHeartbeat"
 import { Waits } from "../Waits"
 import { LiveTelemetryStreams, LostStreamRequests, type TelemetryStream } from "./liveTelemetryStreams"
+import { TelemetryRates } from "./TelemetryRates"
 import { HEARTBEAT_GAP_MS, type VehicleChange, VehicleWatch } from "./VehicleWatch"
 import {
   decodeVehicleIdentity,
@@ -65,6 +66,7 @@ export class ConnectionDomain {
   #unsupportedAutopilot: UnsupportedAutopilot | undefined
   #liveTelemetryRequestsIssued = false
   readonly #lostRequests = new LostStreamRequests()
+  readonly rates: TelemetryRates
   #lastHeartbeatAtMs: number | undefined
   /** One for each vehicle that answers on this link. */
   readonly #turns = new Turns()
@@ -78,6 +80,7 @@ export class ConnectionDomain {
       ask: message => this.#askFor(MAVLINK_MESSAGE_IDS[message]),
       countRefusedFrames: () => host.protocol.getSignatureRejectionCount(),
     })
+    this.rates = new TelemetryRates(host)
     this.#connection = host.protocol.getTransportStatus()
   }
 
@@ -214,7 +217,8 @@ export class ConnectionDomain {
   }
 
   async #requestStream({ messageId, intervalUs }: TelemetryStream): Promise<void> {
-    await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, intervalUs, 0, 0, 0, 0, 0])
+    const allowedUs = this.rates.want(messageId, intervalUs)
+    await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, allowedUs, 0, 0, 0, 0, 0])
   }
 
   /** The vehicle is about to restart, or could not hear us so far: its next heartbeat asks for the streams again. */
@@ -228,6 +232,7 @@ export class ConnectionDomain {
     // What a domain still tells the vehicle while it ends must reach this one.
     this.#host.resetDomains()
     this.#watch.reset()
+    this.rates.reset()
     this.#changedWhileArmed = false
     this.#vehicle = undefined
     this.#liveTelemetryRequestsIssued = false
@@ -268,6 +273,8 @@ export class ConnectionDomain {
     const vehicle = this.#vehicle
     if (vehicle?.systemId !== header.systemId || vehicle.componentId !== header.componentId) return
     this.#lostRequests.hear(message.type)
+    // A simulated vehicle has a pace of its own, whatever it is asked for.
+    if (!this.#host.protocol.isSimulated) this.rates.hear(message)
     const change = this.#watch.hear(message)
     if (change) this.#meetAnew(vehicle, change)
   }

@@ -1,0 +1,78 @@
+// How much telemetry the link carries. One that is filled with it loses the vehicle's answers, and keeps a log waiting.
+// Two things tell: ATTITUDE comes clearly slower than it was asked for, or a log is slow.
+import type { MavlinkMessageType } from "../../contracts/messages"
+import { LOG_DATA_BYTES } from "../logs/logMessages"
+
+/** No stream may come more often than this. A link that can't carry one step gets the next, until it ends. */
+const STEPS_US = [0, 100_000, 500_000] as const
+const BESIDE_LOG_US = 1_000_000
+
+const WINDOW_MS = 4000
+/** One slow window may be a hiccup. */
+const SLOW_WINDOWS = 2
+const SLOW_SHARE = 0.7
+/** After such a silence the link was down, or this program busy. */
+const GAP_MS = 1000
+/** While a vehicle sends parameters, files or a mission, it lets its streams wait so many times as long. */
+const TRANSFER_DELAY = 4
+const TRANSFERS: ReadonlySet<MavlinkMessageType> = new Set([
+  "PARAM_VALUE",
+  "FILE_TRANSFER_PROTOCOL",
+  "MISSION_REQUEST",
+  "MISSION_REQUEST_INT",
+])
+
+const QUICK_LOG_BYTES_PER_S = 20_000
+const LOG_WINDOW_MS = 2000
+const LOG_OVER_MS = 5000
+
+export class LinkLoad {
+  #step = 0
+  #slowWindows = 0
+  #window = { sinceMs: 0, attitudes: 0, hasTransfer: false }
+  #heardAtMs = 0
+  #isLogSlow = false
+  #log = { sinceMs: 0, packets: 0 }
+  #logAtMs = Number.NEGATIVE_INFINITY
+
+  /** The shortest interval that any stream should have. */
+  get shortestUs(): number {
+    return this.#isLogSlow ? BESIDE_LOG_US : (STEPS_US[this.#step] ?? 0)
+  }
+
+  /** Takes every message of the vehicle. ATTITUDE was asked for with this interval; 0 while that is not settled. */
+  hear(type: MavlinkMessageType, nowMs: number, attitudeUs: number): void {
+    const silenceMs = nowMs - this.#heardAtMs
+    this.#heardAtMs = nowMs
+    if (type === "LOG_DATA") this.#hearLog(nowMs)
+    const isLogOver = nowMs - this.#logAtMs > LOG_OVER_MS
+    if (isLogOver) this.#isLogSlow = false
+    if (isLogOver && silenceMs < GAP_MS && attitudeUs > 0) this.#judge(type, nowMs, attitudeUs)
+    else this.#window = { sinceMs: nowMs, attitudes: 0, hasTransfer: false }
+  }
+
+  #judge(type: MavlinkMessageType, nowMs: number, attitudeUs: number): void {
+    const window = this.#window
+    if (type === "ATTITUDE") window.attitudes++
+    if (TRANSFERS.has(type)) window.hasTransfer = true
+    const passedMs = nowMs - window.sinceMs
+    if (passedMs < WINDOW_MS) return
+    this.#window = { sinceMs: nowMs, attitudes: 0, hasTransfer: false }
+    const expected = (passedMs * 1000) / attitudeUs / (window.hasTransfer ? TRANSFER_DELAY : 1)
+    if (window.attitudes < SLOW_SHARE * expected) this.#slowWindows++
+    else if (!window.hasTransfer) this.#slowWindows = 0
+    if (this.#slowWindows < SLOW_WINDOWS) return
+    this.#slowWindows = 0
+    this.#step = Math.min(this.#step + 1, STEPS_US.length - 1)
+  }
+
+  #hearLog(nowMs: number): void {
+    if (nowMs - this.#logAtMs > GAP_MS) this.#log = { sinceMs: nowMs, packets: 0 }
+    this.#logAtMs = nowMs
+    this.#log.packets++
+    const { sinceMs, packets } = this.#log
+    if (nowMs - sinceMs < LOG_WINDOW_MS) return
+    this.#log = { sinceMs: nowMs, packets: 0 }
+    if ((packets * LOG_DATA_BYTES * 1000) / (nowMs - sinceMs) < QUICK_LOG_BYTES_PER_S) this.#isLogSlow = true
+  }
+}
