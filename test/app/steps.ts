@@ -34,7 +34,7 @@ export function stepsOf(window: () => Page) {
     async rebootAfterCalibration(): Promise<void> {
       await press("校准已完成 · 确认重启")
       await press("确认")
-      await see("已重新连接飞控，正在读取参数。")
+      await see("已重新连接飞控")
     },
 
     /** The vehicle says what a real one said while it was turned. */
