@@ -1,5 +1,5 @@
 // In which order prepared changes are written. The vehicle knows the members of a family, such as FENCE_ALT_MAX,
-// only once the family is switched on, by FENCE_ENABLE: so the switch goes first. The vehicle's own number goes last.
+// only once the family is switched on, by FENCE_ENABLE: so the switch goes first. What keeps the vehicle from taking more goes last.
 import type { ParameterDefinition } from "../../contracts/profiles"
 
 type Draft = { readonly id: string; readonly definition?: Pick<ParameterDefinition, "enableGate"> }
@@ -8,10 +8,11 @@ type Draft = { readonly id: string; readonly definition?: Pick<ParameterDefiniti
 export const isVehicleNumber = (id: string): boolean => id === "MAV_SYSID" || id === "SYSID_THISMAV"
 
 export function orderDrafts<T extends Draft>(drafts: readonly T[]): readonly T[] {
-  const ordered = orderDraftsByEnableGate(drafts)
-  const isNumber = ({ id }: T) => isVehicleNumber(id)
-  return [...ordered.filter(draft => !isNumber(draft)), ...ordered.filter(isNumber)]
+  return orderDraftsByEnableGate(drafts).toSorted((one, other) => endsWriting(one) - endsWriting(other))
 }
+
+/** A plane that needs no arming is armed at once, and nothing is written to an armed vehicle. */
+const endsWriting = ({ id }: Draft): number => (isVehicleNumber(id) ? 2 : Number(id === "ARMING_REQUIRE"))
 
 export function orderDraftsByEnableGate<T extends Draft>(drafts: readonly T[]): readonly T[] {
   const gates = new Map<string, number>()
