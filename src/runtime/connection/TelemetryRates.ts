@@ -51,7 +51,7 @@ export class TelemetryRates {
     if (shortestUs === before) return
     const news =
       shortestUs > 0
-        ? `The link is slow: no telemetry comes more than ${1_000_000 / shortestUs} times a second.`
+        ? `The link is slow: telemetry comes every ${shortestUs / 1_000_000} s at the most.`
         : "Telemetry comes at its usual rates again."
     this.#host.appendStatusEntry("info", news)
     void this.#adjust()
