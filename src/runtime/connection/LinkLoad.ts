@@ -3,14 +3,16 @@
 import type { MavlinkMessageType } from "../../contracts/messages"
 import { LOG_DATA_BYTES } from "../logs/logMessages"
 
-/** No stream may come more often than this. A link that can't carry one step gets the next, until it ends. */
+/** No stream may come more often than this. A link that can't carry one step keeps to the next until it ends. */
 const STEPS_US = [0, 100_000, 500_000] as const
 const BESIDE_LOG_US = 1_000_000
 
-const WINDOW_MS = 4000
+const WINDOW_MS = 2500
 /** One slow window may be a hiccup. */
 const SLOW_WINDOWS = 2
 const SLOW_SHARE = 0.7
+/** A link that carries less than this can't carry the first step either. */
+const VERY_SLOW_SHARE = 0.4
 /** After such a silence the link was down, or this program busy. */
 const GAP_MS = 1000
 /** While a vehicle sends parameters, files or a mission, it lets its streams wait so many times as long. */
@@ -59,11 +61,12 @@ export class LinkLoad {
     if (passedMs < WINDOW_MS) return
     this.#window = { sinceMs: nowMs, attitudes: 0, hasTransfer: false }
     const expected = (passedMs * 1000) / attitudeUs / (window.hasTransfer ? TRANSFER_DELAY : 1)
-    if (window.attitudes < SLOW_SHARE * expected) this.#slowWindows++
+    const share = window.attitudes / expected
+    if (share < SLOW_SHARE) this.#slowWindows++
     else if (!window.hasTransfer) this.#slowWindows = 0
     if (this.#slowWindows < SLOW_WINDOWS) return
     this.#slowWindows = 0
-    this.#step = Math.min(this.#step + 1, STEPS_US.length - 1)
+    this.#step = Math.min(this.#step + (share < VERY_SLOW_SHARE ? 2 : 1), STEPS_US.length - 1)
   }
 
   #hearLog(nowMs: number): void {

@@ -87,14 +87,13 @@ export class TelemetryRates {
     this.#isAdjusting = false
   }
 
-  /** What never came takes nothing from the link, and may be refused again. */
+  /** The most frequent first. What never came takes nothing from the link, and may be refused again. */
   #nextChange(): readonly [messageId: number, intervalUs: number] | undefined {
-    for (const type of this.#heard) {
-      const messageId = MESSAGE_IDS[type] ?? Number.NaN
-      const intervalUs = this.#allow(this.#wanted.get(messageId) ?? 0)
-      if (intervalUs > 0 && this.#asked.get(messageId) !== intervalUs) return [messageId, intervalUs]
-    }
-    return undefined
+    const ids = [...this.#heard].map(type => MESSAGE_IDS[type] ?? Number.NaN)
+    return ids
+      .map(messageId => [messageId, this.#allow(this.#wanted.get(messageId) ?? 0)] as const)
+      .filter(([messageId, intervalUs]) => intervalUs > 0 && this.#asked.get(messageId) !== intervalUs)
+      .sort(([one], [other]) => (this.#wanted.get(one) ?? 0) - (this.#wanted.get(other) ?? 0))[0]
   }
 
   #ask(messageId: number, intervalUs: number): Promise<boolean> {
