@@ -1,5 +1,6 @@
 // In which order prepared changes are written. The vehicle knows the members of a family, such as FENCE_ALT_MAX,
-// only once the family is switched on, by FENCE_ENABLE: so the switch goes first. What keeps the vehicle from taking more goes last.
+// only once the family is switched on, by FENCE_ENABLE: so the switch goes first. What keeps the vehicle from taking
+// more goes last.
 import type { ParameterDefinition } from "../../contracts/profiles"
 
 type Draft = { readonly id: string; readonly definition?: Pick<ParameterDefinition, "enableGate"> }
