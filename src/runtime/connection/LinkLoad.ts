@@ -4,7 +4,7 @@ import type { MavlinkMessageType } from "../../contracts/messages"
 import { LOG_DATA_BYTES } from "../logs/logMessages"
 
 /** No stream may come more often than this. A link that can't carry one step keeps to the next until it ends. */
-const STEPS_US = [0, 100_000, 500_000] as const
+const STEPS_US = [0, 100_000, 750_000] as const
 const BESIDE_LOG_US = 1_000_000
 
 const WINDOW_MS = 2500

@@ -6,11 +6,14 @@ import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
 import { MAV_CMD } from "../../protocol/enumerations"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { LinkLoad } from "./LinkLoad"
+import { LiveTelemetryStreams } from "./liveTelemetryStreams"
 
 const ACK_TIMEOUT_MS = 1500
 const TRIES = 4
 
-const MESSAGE_IDS: Readonly<Record<string, number | undefined>> = MAVLINK_MESSAGE_IDS
+const STREAM_IDS: ReadonlyMap<string, number> = new Map(
+  LiveTelemetryStreams.map(({ label, messageId }) => [label, messageId]),
+)
 
 export type TelemetryRatesHost = {
   readonly scheduler: Scheduler
@@ -89,7 +92,7 @@ export class TelemetryRates {
 
   /** The most frequent first. What never came takes nothing from the link, and may be refused again. */
   #nextChange(): readonly [messageId: number, intervalUs: number] | undefined {
-    const ids = [...this.#heard].map(type => MESSAGE_IDS[type] ?? Number.NaN)
+    const ids = [...this.#heard].map(type => STREAM_IDS.get(type) ?? Number.NaN)
     return ids
       .map(messageId => [messageId, this.#allow(this.#wanted.get(messageId) ?? 0)] as const)
       .filter(([messageId, intervalUs]) => intervalUs > 0 && this.#asked.get(messageId) !== intervalUs)
