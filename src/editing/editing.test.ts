@@ -98,6 +98,16 @@ test.each<[string, (scene: Scene) => Partial<WriteRun<WriteItem>>, string, objec
     { reason: "related D" },
   ],
   [
+    "asks the screen's own rules again after a question",
+    ({ runtime }) => {
+      let wasAsked = false
+      runtime.setParameterRangeConfirmation(async () => (wasAsked = true))
+      return { check: () => refuse(wasAsked ? "late" : "") }
+    },
+    "",
+    { reason: "late" },
+  ],
+  [
     "can pass over what is held",
     () => ({ items: [{ id: "A", value: 1 }, ...ITEMS.slice(2)], whenHeld: "skip" }),
     "C",

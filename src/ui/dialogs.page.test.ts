@@ -81,6 +81,7 @@ test("a screen that goes away takes its own question along, and no other", async
   expect(open()).not.toBeNull()
   mine.abort()
   expect(await answer).toBe(false)
+  void dialogs.confirm("2", { signal: mine.signal })
   expect(open()).toBeNull()
 })
 

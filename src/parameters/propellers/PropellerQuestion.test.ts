@@ -75,6 +75,7 @@ test("a question that opens anyway asks about the propellers too", async () => {
   runtime.setParameterRangeConfirmation(async (_risk, propellers) => ask(propellers))
   await attempt(() => runtime.setParameter("SERVO1_TRIM", 3000))
   runtime.propellers.forget()
+  await runtime.propellers.askAlong("restart", "", async () => false)
   await runtime.propellers.askAlong("restart", "重启飞控？", ask)
   await attempt(() => runtime.reboot())
   expect(story).toEqual(["SERVO1_TRIM", "command"])

@@ -10,9 +10,10 @@ const STORED: Readonly<Record<string, number>> = {
   RC4_MAX: 2000,
   RC7_OPTION: 153,
   RC8_OPTION: 9,
-  SERVO1_FUNCTION: 33,
+  SERVO1_FUNCTION: 40,
   SERVO3_FUNCTION: 70,
   SERVO4_FUNCTION: 21,
+  SERVO9_FUNCTION: 85,
   SERVO14_FUNCTION: 179,
 }
 
@@ -23,7 +24,9 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["RC3_REVERSED", { RCMAP_THROTTLE: 1 }, 1500, false],
   ["RC7_MIN", {}, 1500, true],
   ["RC8_MIN RC1_MAX RC1_OPTION", {}, 1500, false],
-  ["RC8_OPTION=153", {}, 1500, true],
+  ["RC8_OPTION=41", {}, 1500, true],
+  ["RC8_OPTION=154", {}, 1500, true],
+  ["RC8_OPTION=165", {}, 1500, true],
   ["RC8_OPTION=179", {}, 1500, true],
   ["RC8_OPTION=31", {}, 1500, false],
   ["ICE_IDLE_PCT", {}, 1500, true],
@@ -31,6 +34,7 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["MANUAL_RCMASK", {}, 1500, true],
   ["SERVO1_TRIM", {}, 1500, true],
   ["SERVO3_REVERSED", {}, 1500, true],
+  ["SERVO9_MIN", {}, 1500, true],
   ["SERVO14_MAX", {}, 1500, true],
   ["SERVO4_MIN", {}, 1500, false],
   ["SERVO4_FUNCTION", {}, 1500, true],
@@ -38,6 +42,7 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
   ["BATT_LOW_VOLT FS_THR_VALUE", {}, 1500, true],
   ["RCMAP_YAW", {}, 1500, true],
   ["Q_M_PWM_MAX", {}, 1500, true],
+  ["MOT_PWM_MIN", {}, 1500, true],
   ["BATT_LOW_VOLT", {}, 1500, false],
   ["BATT_LOW_VOLT", {}, 1760, true],
   // A copter listens to the channel of before until it starts again.

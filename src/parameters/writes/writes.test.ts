@@ -122,11 +122,16 @@ test.each<[string, () => Promise<ParameterBench>, string]>([
   expect(bench.countSent("PARAM_SET")).toBe(0)
 })
 
-test("nothing is sent while the reference loads", async () => {
+test.each([
+  ["loads", () => new Promise<never>(() => {}), "wait for the parameter reference"],
+  ["has failed", () => Promise.reject(new Error("disk gone")), "reference did not load (disk gone)"],
+])("nothing is sent while the reference %s", async (_name, read, reason) => {
   vi.resetModules()
+  const { loadWorkbook } = await import("../../metadata/workbookData")
+  void loadWorkbook(read)
   const unloaded = await import("../../../test/support/ParameterBench")
   const bench = await unloaded.ParameterBench.loaded(PARAMETERS)
-  expect(await write(bench, "ATC_RAT_RLL_P", 0.14)).toContain("wait for the parameter reference")
+  expect(await write(bench, "ATC_RAT_RLL_P", 0.14)).toContain(reason)
   expect(bench.countSent("PARAM_SET")).toBe(0)
 })
 

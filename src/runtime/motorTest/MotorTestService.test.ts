@@ -184,8 +184,11 @@ describe("a stop that nobody hears", () => {
     expect(await stopped).toEqual({ sent: true, acknowledged: false })
     expect(state()).toMatchObject({ status: "failed", stopOverdue: true })
     hear()
+    // Busy, so it may still turn.
+    const change = (answer: Fields) => ({ ...answer, result: 1 })
+    vehicle.whenSaying("COMMAND_ACK", { change, times: 1, where: isMotorCommand })
     await clock.passAsync(2000, 10)
-    expect(story).toEqual(["0 start 1", "10.1 stop 1"])
+    expect(story).toEqual(["0 start 1", "10.1 stop 1", "10.5 stop 1"])
     expect(state().stopOverdue).toBeUndefined()
     expect(await runtime.stopMotorTest()).toEqual({ sent: false, acknowledged: true })
   })
@@ -203,18 +206,26 @@ describe("a stop that nobody hears", () => {
     expect(story).toEqual(["0 start 1"])
   })
 
-  test("follows by itself when the answer to the start was lost, too", async () => {
-    const { clock, vehicle, runtime, story } = await bench()
-    vehicle.whenSaying("COMMAND_ACK", { lose: true, times: 1, where: isMotorCommand })
-    const started = runtime.runMotorTest({ ...M1, durationSeconds: 5 }).catch((error: Error) => error.message)
-    await clock.passAsync(100, 10)
-    const hear = deafen(vehicle)
-    await clock.passAsync(3300, 10)
-    hear()
-    await clock.passAsync(2000, 10)
-    expect(await started).toContain("Timed out waiting for DO_MOTOR_TEST")
-    expect(story).toEqual(["0 start 1", "3.8 stop 1"])
-  })
+  test.each([
+    ["", M1, 1, 100, ["0 start 1", "3.8 stop 1"]],
+    [" of a sequence's second motor", SEQUENCE, 2, 5700, ["0 start 1", "5.5 start 3", "9.3 stop 3"]],
+  ])(
+    "follows by itself when the answer to the start%s was lost, too",
+    async (_name, test, starts, ms, expected) => {
+      const { clock, vehicle, runtime, story, state } = await bench()
+      vehicle.whenSaying("COMMAND_ACK", { times: starts - 1, where: isMotorCommand })
+      vehicle.whenSaying("COMMAND_ACK", { lose: true, times: 1, where: isMotorCommand })
+      const started = runtime.runMotorTest({ ...test, durationSeconds: 5 }).catch(() => {})
+      await clock.passAsync(ms, 10)
+      const hear = deafen(vehicle)
+      await clock.passAsync(3300, 10)
+      hear()
+      await clock.passAsync(2000, 10)
+      await started
+      expect(state().summary).toContain("Timed out waiting for DO_MOTOR_TEST")
+      expect(story).toEqual(expected)
+    },
+  )
 
   test("comes before the next test, which starts only once it is answered", async () => {
     const { clock, vehicle, runtime, story, state } = await bench()

@@ -4,6 +4,7 @@ import type { Mishap } from "../../../test/vehicle/Radio"
 import type { ScriptedVehicle, VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { encodeFrame, type Fields } from "../../../test/vehicle/wire"
 import { FlightPlannerController } from "./FlightPlannerController"
+import { FLIGHT_BUTTONS } from "./flight/flightActions"
 import { circleZone, polygonZone } from "./plan/edits"
 import { FENCE, MISSION, plannerCommands, planPoint } from "./plan/missionItems"
 
@@ -219,6 +220,17 @@ describe("commands", () => {
     await clock.passAsync(1100)
     expect(await outcome(planner.command(id, params))).toBe("飞控已接受命令 · 以实时状态为准")
     expect(commands()).toEqual(sent)
+  })
+
+  test.each([
+    ["returnHome", "176 1 11"],
+    ["land", "189 0 0"],
+  ] as const)("a plane's button %s sends %s", async (name, sent) => {
+    const { vehicle, planner, outcome, commands } = await meet({ type: 1 })
+    vehicle.onCommand(189, 0)
+    const situation = { planner, isPlane: true, isCopter: false, chosenMode: 0, value: 0, selectedItem: 0 }
+    await outcome(FLIGHT_BUTTONS[name].run(situation))
+    expect(commands()).toEqual([sent])
   })
 
   test("only this vehicle's answer to this command counts, and nothing else starts meanwhile", async () => {
@@ -441,6 +453,7 @@ describe("manual control", () => {
       { x: -1000 },
     ],
     ["on a plane that brakes with the lower half", { THR_MIN: -50 }, { z: 625 }],
+    ["where a switch decides about braking", { THR_MIN: -50, RC7_OPTION: 64 }, { z: 250 }],
   ])("W, D, Q and a quarter of throttle mean so %s", async (_name, changes, message) => {
     const { vehicle, planner } = await meet({ parameters: { ...STICKS, ...changes } })
     planner.startControl()
@@ -482,10 +495,13 @@ describe("manual control", () => {
   })
 })
 
-test("a vehicle without a fix has no position", async () => {
+test.each<[string, number, (vehicle: ScriptedVehicle) => unknown]>([
+  ["has no fix", 500, vehicle => (vehicle.telemetry.GLOBAL_POSITION_INT = {})],
+  ["has told none for 5 s", 5500, vehicle => vehicle.stream("GLOBAL_POSITION_INT", 0)],
+])("a vehicle that %s has no position", async (_name, ms, happen) => {
   const { clock, vehicle, planner } = await meet()
   expect(planner.getSnapshot().position).toMatchObject({ lat: 39.9, lon: 116.4, heading: 90 })
-  vehicle.telemetry.GLOBAL_POSITION_INT = {}
-  await clock.passAsync(500)
+  happen(vehicle)
+  await clock.passAsync(ms)
   expect(planner.getSnapshot().position).toBeNull()
 })
