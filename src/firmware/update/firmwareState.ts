@@ -170,7 +170,7 @@ export function readCurrentBoard(
       boardId: board.boardType,
       version: installedFirmwareVersion(board),
       vehicle: vehicle?.vehicle ?? "",
-      heli: HELICOPTER_FRAMES.includes(frameClass),
+      heli: vehicle?.isHelicopter === true || HELICOPTER_FRAMES.includes(frameClass),
     }
   )
 }

@@ -32,12 +32,17 @@ const QUAD_X: PickedFrame = { frameClass: FRAME.quad, frameType: 1 }
 export function layoutCard(motors: MotorMixingSnapshot): Markup {
   const layout = drawnLayout(motors)
   const { diagram, frameClass, isHelicopter } = motors
+  const isOtherFrame = isHelicopter && !HELICOPTER_CLASSES.includes(frameClass.value ?? -1)
   const title = diagram
     ? motorLayoutTitle(diagram)
-    : (!isHelicopter && FRAME_CLASS_TITLES[frameClass.value ?? -1]) || "机架布局"
+    : (!isOtherFrame && FRAME_CLASS_TITLES[frameClass.value ?? -1]) || "机架布局"
   const aside = button("更改混控", { id: "frame-change", disabled: isLocked(motors) || motors.isHelicopter })
   const withoutLayout =
-    frameClass.value === undefined ? reasonToShow(motors.blocked) : whyNoLayout(frameClass.value)
+    frameClass.value === undefined
+      ? reasonToShow(motors.blocked)
+      : isOtherFrame
+        ? "FRAME_CLASS 不是直升机机架，舵机没有输出。请在参数表中改为 6（单旋翼）、11 或 13，再重启飞控。"
+        : whyNoLayout(frameClass.value)
   return card(
     { title, icon: "motor", aside, className: "motor-layout" },
     layout ? renderMotorDiagram(layout, wizardMarks(motors)) : emptyState(withoutLayout, { icon: "motor" }),
