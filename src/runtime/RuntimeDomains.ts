@@ -186,7 +186,7 @@ export class RuntimeDomains {
       endBatch: notifier.endBatch,
       onTableComplete: () => {
         const map = readStickMap(id => this.parameters.getParameter(id)?.value)
-        this.#sticksAtStart ??= sticksAtStart.meet(map, this.connection.getBootedAtMs())
+        this.#sticksAtStart ??= sticksAtStart.meet(map, this.connection.getBootedAt())
         this.telemetry.onParameterTableComplete()
       },
     })

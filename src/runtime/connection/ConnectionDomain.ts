@@ -18,7 +18,7 @@ import { isArduPilotHeartbeat, isVehicleType } from "../../protocol/vehicleHeart
 import { Waits } from "../Waits"
 import { LiveTelemetryStreams, LostStreamRequests, type TelemetryStream } from "./liveTelemetryStreams"
 import { TelemetryRates } from "./TelemetryRates"
-import { HEARTBEAT_GAP_MS, type VehicleChange, VehicleWatch } from "./VehicleWatch"
+import { HEARTBEAT_GAP_MS, type Moment, type VehicleChange, VehicleWatch } from "./VehicleWatch"
 import {
   decodeVehicleIdentity,
   describeUnsupportedAutopilot,
@@ -129,9 +129,9 @@ export class ConnectionDomain {
     return this.#changedWhileArmed
   }
 
-  /** When the vehicle has started, by the steady clock. */
-  getBootedAtMs(): number | undefined {
-    return this.#watch.bootedAtMs
+  /** When the vehicle has started. */
+  getBootedAt(): Moment | undefined {
+    return this.#watch.bootedAt
   }
 
   isVehicleSilent(): boolean {

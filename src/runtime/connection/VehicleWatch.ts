@@ -33,7 +33,7 @@ export type VehicleWatchHost = {
  * A moment by both clocks. One jumps when it is set right, the other may stand still while the computer sleeps: what
  * agrees with either of them is in order.
  */
-type Moment = { readonly steady: number; readonly wall: number }
+export type Moment = { readonly steady: number; readonly wall: number }
 
 const CLOCKS = ["steady", "wall"] as const
 
@@ -64,9 +64,8 @@ export class VehicleWatch {
     return this.#isSilent
   }
 
-  /** By the steady clock. */
-  get bootedAtMs(): number | undefined {
-    return this.#uptime?.bootedAt.steady
+  get bootedAt(): Moment | undefined {
+    return this.#uptime?.bootedAt
   }
 
   /** Whoever answers now may not be the vehicle that is known. */
