@@ -56,6 +56,14 @@ test("asks again for a version and a board's name that got lost", async () => {
   )
 })
 
+test("a board without a name is asked a few times, and its lines are listed once", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle()
+  vehicle.banner = ["4d1219c7c4c5404aaa1f6d2a48adfda4"]
+  await clock.passAsync(30_000)
+  const { statusTexts } = runtime.getSnapshot()
+  expect(statusTexts.filter(({ text }) => text === vehicle.banner[0])).toHaveLength(1)
+})
+
 test.each<[string, readonly [number, number, number, number], boolean]>([
   ["4.6", [4, 6, 3, 255], false],
   ["4.7", [4, 7, 0, 255], true],

@@ -2,12 +2,14 @@
 // tells: how many outputs it drives, the board's name, and the firmware with its exact build.
 
 const MAX_OUTPUTS = 64
+/** Linux boards and the simulator print it without a name. */
+const SERIAL_NUMBER_END = /(?:^|\s)(?:[0-9a-f]{8}\s*){2,}$/i
 
 /** These lines come whenever they are asked for, and explain nothing that happens meanwhile. */
 export const isBannerLine = (text: string): boolean =>
   /^(?:ChibiOS: |IOMCU: |RCOut: |IMU\d+: |Frame: )/.test(text) ||
-  parseFirmwareBanner(text) !== undefined ||
-  parseBoardIdLine(text) !== undefined
+  SERIAL_NUMBER_END.test(text) ||
+  parseFirmwareBanner(text) !== undefined
 
 /** "RCOut: PWM:1-8 DShot:9-12": how many outputs can drive a servo. */
 export function parseRcOutLine(text: string): number | undefined {
