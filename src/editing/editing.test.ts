@@ -4,7 +4,7 @@ import { loadWorkbookFromDisk } from "../../test/support/workbook"
 import { loseEcho } from "../../test/vehicle/parameters"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { AT_REST, EditingController, type EditingState } from "./EditingController"
-import { type Guard, guardText, isDisarmed, isVehicleThere, refuse } from "./guards"
+import { type Guard, guardText, isDisarmed, isVehicleThere, refuse, VEHICLE_SILENT } from "./guards"
 import { parameterValue } from "./vehicleFacts"
 import type { WriteItem, WriteRun } from "./writeRun"
 
@@ -78,7 +78,7 @@ test.each<[string, (scene: Scene) => Partial<WriteRun<WriteItem>>, string, objec
     "stops when it falls silent",
     afterFirst(({ vehicle }) => vehicle.reboot(60_000)),
     "A",
-    { reason: "no link" },
+    { reason: VEHICLE_SILENT },
   ],
   ["stops when it restarts", afterFirst(({ vehicle }) => vehicle.reboot(500)), "A", { end: "overtaken" }],
   ["stops when the user disconnects", afterFirst(({ winch }) => winch.detach()), "A", { end: "overtaken" }],

@@ -12,8 +12,12 @@ export type Guard = readonly (readonly [passes: VehicleTest, refusal: string])[]
 /** Empty when all tests pass. Without a link the first one fails. */
 export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): string {
   const [test, refusal = ""] = guard.find(([passes]) => !vehicle || !passes(vehicle)) ?? []
+  if ((test === isLinkUp || test === isVehicleThere) && isSilent(vehicle)) return VEHICLE_SILENT
   return (test === isTableComplete && unknownValuesText(vehicle)) || refusal
 }
+
+/** In place of "connect first" where the link is open. */
+export const VEHICLE_SILENT = "飞控暂无数据，请等待通信恢复。"
 
 /** Names the parameters whose value is unknown because a write went unanswered. Mostly empty. */
 export function unknownValuesText(vehicle: RuntimeSnapshot | undefined): string {
@@ -35,6 +39,10 @@ export { isLinkUp }
 /** Connected, heard or not. With a wrong signing key a vehicle only looks silent. */
 export const isLinkOpen: VehicleTest = ({ connection, staleLink }) =>
   connection.kind === "connected" && staleLink === undefined
+
+/** The link is open, but the vehicle has fallen silent on it. */
+export const isSilent = (vehicle: RuntimeSnapshot | undefined): boolean =>
+  vehicle !== undefined && isLinkOpen(vehicle) && vehicle.vehicleSilent
 
 /** The link is up, and the vehicle has said what it is. */
 export const isVehicleThere = (snapshot: RuntimeSnapshot | undefined): boolean =>

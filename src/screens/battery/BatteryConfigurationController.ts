@@ -190,13 +190,15 @@ export class BatteryConfigurationController extends EditingController<
   // ---- Following the vehicle
 
   protected override onLinkDown(): void {
+    const { busy, drafts, note } = this.state
+    const isInterrupted = busy || drafts.size > 0
     this.endTurn()
     this.update({
       drafts: NO_DRAFTS,
       capture: undefined,
       busy: false,
       progress: "",
-      note: "连接已中断，未写入的修改已清除。",
+      note: isInterrupted ? "连接已中断，未写入的修改已清除。" : note,
     })
   }
 

@@ -4,7 +4,7 @@ import { errorText } from "../../basics/errorText"
 import type { MavlinkEnvelope } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { isLinkOpen, isLinkUp, isTableComplete } from "../../editing/guards"
+import { isLinkUp, isSilent, isTableComplete } from "../../editing/guards"
 import { type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { AccelCalibrationVerdict } from "../../runtime/calibration/accelCalibrationVerdict"
@@ -186,7 +186,7 @@ export class CalibrationController extends VehicleController<
       ...this.autoConfirm.describe(),
       ...this.thermal.describe(vehicle),
       connected: isLinkUp(vehicle),
-      silent: vehicle !== undefined && isLinkOpen(vehicle) && vehicle.vehicleSilent,
+      silent: isSilent(vehicle),
       ready: isReady(vehicle),
       readinessReason: readinessReason(vehicle),
       locked: this.locked(),

@@ -248,7 +248,8 @@ export class SerialConfigurationController extends EditingController<
   }
 
   protected override onLinkDown(): void {
-    this.#change({ drafts: NO_DRAFTS, note: "连接已断开，未写入的修改已清除。" })
+    if (this.state.drafts.size > 0)
+      this.#change({ drafts: NO_DRAFTS, note: "连接已断开，未写入的修改已清除。" })
   }
 
   protected override watched({ hardware }: RuntimeSnapshot): readonly unknown[] {

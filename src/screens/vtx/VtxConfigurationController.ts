@@ -358,7 +358,7 @@ export class VtxConfigurationController extends EditingController<
       items,
       guard: WRITE_GUARD,
       options: (_, vehicle) => ({
-        vtxReference: { version: referenceRelease(vehicle) ?? "", userBands: hasUserBands(vehicle) },
+        vtxReference: { version: referenceRelease(vehicle) ?? "", userBands: this.#hasMoreBands(vehicle) },
       }),
       whenHeld: "write",
       changedText,
@@ -383,12 +383,23 @@ export class VtxConfigurationController extends EditingController<
     return passed
   }
 
+  /** More than the factory's: in parameters, or as the twelfth of a table of its own. */
+  #hasMoreBands(vehicle: RuntimeSnapshot | undefined): boolean {
+    const { source, imported, detected } = this.state
+    const table = source === "ftp" ? (imported?.table ?? detected) : undefined
+    return hasUserBands(vehicle) || (table?.bands.length ?? 0) > DEFAULT_VTX_BANDS.length
+  }
+
   /** Answers the parameter as the vehicle holds it. */
   #validate(id: string, value: number, vehicle: RuntimeSnapshot | undefined): ParameterEntry {
     const entry = parametersById(vehicle).get(id)
     if (!entry) throw new Error(`${id}：飞控未提供该参数。`)
     const { paramType, value: currentValue } = entry
-    const vtx = { version: referenceRelease(vehicle) ?? "", currentValue, userBands: hasUserBands(vehicle) }
+    const vtx = {
+      version: referenceRelease(vehicle) ?? "",
+      currentValue,
+      userBands: this.#hasMoreBands(vehicle),
+    }
     const { allowOutOfRange } = this
     refuse(checkParameterValue(withoutUndefined({ id, value, paramType, vtx, allowOutOfRange })))
     return entry

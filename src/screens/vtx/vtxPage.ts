@@ -187,7 +187,7 @@ function bandOptions(vtx: Vtx): readonly ParameterOption[] {
   const factory = fieldOf(vtx, "VTX_BAND")?.meta?.options ?? []
   if (vtx.source !== "ftp" || !vtx.preview) return [...factory, ...(vtx.userBands ? USER_BAND_OPTIONS : [])]
   const label = ({ letter, name }: VtxBand) => (name === letter ? name : `${letter} ${name}`)
-  return vtx.preview.bands.slice(0, factory.length).map((band, value) => ({ value, label: label(band) }))
+  return vtx.preview.bands.map((band, value) => ({ value, label: label(band) }))
 }
 
 /** What a changed table makes of the band and the channel. Empty when they stand for the same frequency. */

@@ -1,4 +1,6 @@
 // The calibration screen's markup: the list of tools, and beside it the open one.
+
+import { VEHICLE_SILENT } from "../../../editing/guards"
 import {
   attributes,
   type Content,
@@ -97,7 +99,7 @@ function toolHead(view: View, label: string, error: string): Content {
 
 function noticeText({ restarting, connected, silent, ready, note, readinessReason }: View): string {
   if (restarting) return note
-  if (silent) return "飞控暂无数据，请等待通信恢复。"
+  if (silent) return VEHICLE_SILENT
   if (!connected) return "连接已断开，请使用右上角控件重新连接。"
   return ready ? note : readinessReason
 }

@@ -43,6 +43,10 @@ export const PLANNER_HEARS: ReadonlySet<MavlinkMessageType> = new Set([
   "COMMAND_ACK",
 ])
 
+/** Before its first fix, a plane drifts some metres around latitude and longitude 0. */
+const NOWHERE_DEG = 0.01
+const isOnEarth = ({ lat, lon }: VehiclePosition): boolean => Math.hypot(lat, lon) > NOWHERE_DEG
+
 export function factsIn(message: MavlinkMessage, nowMs: number): Partial<FlightFacts> {
   switch (message.type) {
     case "HEARTBEAT":
@@ -59,7 +63,7 @@ export function factsIn(message: MavlinkMessage, nowMs: number): Partial<FlightF
         relative: message.relativeAltitudeMm / 1000,
         heading: message.headingCdeg / 100,
       }
-      return { position: isSomewhere(position) ? position : null, positionAtMs: nowMs }
+      return { position: isOnEarth(position) ? position : null, positionAtMs: nowMs }
     }
     case "MISSION_CURRENT":
       return { current: message.seq }
