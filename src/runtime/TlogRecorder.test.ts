@@ -75,6 +75,7 @@ test("a failed save loses nothing", async () => {
   disk.broken = true
   await recorder.stop()
   await recorder.stop()
+  expect(recorder.held().closing).toContain("记录会丢失")
   expect(recorder.getSnapshot()).toMatchObject({
     pending: true,
     bytes: 24,

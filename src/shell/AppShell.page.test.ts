@@ -162,6 +162,13 @@ test("motors that don't take their stop are warned of on every page, also withou
   expect(text("#notice")).toContain("连接意外断开")
 })
 
+test("a wizard that has left the vehicle unable to arm is told of", async () => {
+  await connect()
+  vi.spyOn(controllers.receiver.armingBlock, "isLeft", "get").mockReturnValue(true)
+  report({})
+  expect(text("#notice")).toContain("暂停解锁")
+})
+
 test("a refused disconnect changes nothing and says why, until the link is lost", async () => {
   await connect()
   refusal = "固件操作进行中，请等待完成。"

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from "vitest"
+import { beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
 import { dialogs } from "./dialogs"
 import { installSecondClickGuard } from "./secondClick"
@@ -17,28 +17,37 @@ beforeEach(() => {
 
 const isAsking = () => document.querySelector("dialog") !== null
 
-test("the second click of a double click is no answer, and a click after reading is", async () => {
-  let answer: Promise<boolean> | undefined
-  control.onclick = () => {
-    answer = dialogs.confirm("?")
-  }
-  await userEvent.dblClick(control)
-  expect(isAsking()).toBe(true)
-  await userEvent.click(document.querySelector("[data-answer=yes]") as Element, {
-    position: { x: 300, y: 300 },
-  })
-  expect(await answer).toBe(true)
-})
+const enter = () => userEvent.keyboard("{Enter}")
+const clickAt = (x: number, y: number) =>
+  userEvent.click(document.querySelector("[data-answer=yes]") as Element, { position: { x, y } })
+const clickAgain = () => {
+  const { x, y, width, height } = control.getBoundingClientRect()
+  return clickAt(x + width / 2, y + height / 2)
+}
 
-test("a key that is still held is no answer", async () => {
+// [what opens a question, how many ms later, what is pressed then, whether it still asks]
+test.each<[string, () => Promise<void>, number, () => unknown, boolean]>([
+  ["a double click", () => userEvent.dblClick(control), 0, () => {}, true],
+  ["a click, then an impatient one", () => userEvent.click(control), 0, clickAgain, true],
+  ["a click, then one elsewhere", () => userEvent.click(control), 0, () => clickAt(300, 300), false],
+  ["a click, then one after reading", () => userEvent.click(control), 600, clickAgain, false],
+  ["a key, then an impatient one", enter, 0, enter, true],
+  ["a key, then one after reading", enter, 600, enter, false],
+  ["a key that is held for long", () => userEvent.keyboard("{Enter>4}"), 600, () => {}, true],
+])("%s, and whether the question still asks", async (_name, open, laterMs, press, expected) => {
+  let nowMs = 1000
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => nowMs)
   control.onclick = () => {
     void dialogs.confirm("?")
-    document.querySelector<HTMLElement>("[data-answer=yes]")?.focus()
+    nowMs += laterMs
   }
   control.focus()
-  await userEvent.keyboard("{Enter>5}")
-  expect(isAsking()).toBe(true)
-  await userEvent.keyboard("{/Enter}{Escape}")
+  await open()
+  await press()
+  expect(isAsking()).toBe(expected)
+  await userEvent.keyboard("{/Enter}")
+  dialogs.cancel()
+  clock.mockRestore()
 })
 
 test("the Enter that ends a number doesn't answer the question that it raises", async () => {

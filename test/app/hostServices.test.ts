@@ -72,13 +72,14 @@ const sees = (text: string) => app.page.getByText(text, { exact: true }).waitFor
 const connect = () => app.page.evaluate(() => corvaneLive?.connect("demo", {}))
 const WAIT = { timeout: 20_000 }
 
-test("offers an update by itself, but downloads nothing while a vehicle is connected", async () => {
+test("offers an update by itself, but neither downloads it nor prints while a vehicle is connected", async () => {
   await sees("发现新版本 1.1.0")
   await connect()
   await press("立即更新")
   await sees("请先断开飞控连接，再安装软件更新。")
   await press("确定")
   expect(await readdir(app.userDataFolder)).not.toContain("updates")
+  await expect(app.page.evaluate(() => corvaneLive?.printPage())).rejects.toThrow("请先断开飞控，再打印。")
 })
 
 test("asks for the log folder once, and saves recordings there", async () => {

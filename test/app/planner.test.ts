@@ -118,6 +118,8 @@ describe("with a vehicle", () => {
     await page.getByLabel("P1", { exact: true }).fill("5")
     await page.getByLabel("P2", { exact: true }).focus()
     await page.waitForTimeout(300)
+    await press("写入并校验")
+    await shows(".feedback-line", "第 2 项有未保存的修改")
     await press("保存此项")
 
     await pressAndConfirm("写入并校验")
@@ -135,6 +137,22 @@ describe("with a vehicle", () => {
     await press("取消")
     for (const name of ["返航", "降落", "上锁"]) await pressAndConfirm(name)
     await expect.poll(sent, PATIENT).toEqual(["176 1 6", "176 1 9", "400 0 0"])
+  })
+
+  test("the questions tell what changes at once in flight", async () => {
+    vehicle.armed = true
+    await shows("#arming-status", "已解锁")
+    await page.selectOption("#flight-action", { label: "以当前位置设 Home" })
+    for (const [name, atStake] of [
+      ["执行", "所有相对 Home 的航点和降落高度都会随之改变"],
+      ["启用操控", "接管时油门为 0%。飞控已解锁：此油门会立即取代遥控器的油门"],
+    ] as const) {
+      await press(name)
+      await shows("dialog", atStake)
+      await press("取消")
+    }
+    vehicle.armed = false
+    await shows("#arming-status", "未解锁")
   })
 
   test("a landing doesn't wait for a lost answer", async () => {

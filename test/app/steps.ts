@@ -105,8 +105,10 @@ export function stepsOf(window: () => Page) {
     },
 
     async clickMap(tool: string, ...points: readonly (readonly [number, number])[]): Promise<void> {
+      // Its place is there before the map, which loads when the screen is first shown.
+      const map = window().locator("#planner-map.leaflet-container")
       await window().selectOption("#map-tool", { label: tool })
-      for (const [x, y] of points) await window().locator("#planner-map").click({ position: { x, y } })
+      for (const [x, y] of points) await map.click({ position: { x, y } })
     },
 
     async pressAndConfirm(name: string): Promise<void> {

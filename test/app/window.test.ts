@@ -120,6 +120,7 @@ test("asks before it is closed during a flash, and the page goes on meanwhile", 
   })
   // The closing goes another way, and may overtake the flash.
   await page.waitForFunction(() => corvaneLive?.firmware.getSnapshot().busy)
+  expect(await page.evaluate(() => corvaneLive?.canRestartForUpdate())).toContain("请等待固件操作完成")
   await page.close({ runBeforeUnload: true })
   await page.getByText("固件操作正在进行。").waitFor()
   await page.getByRole("button", { name: "取消", exact: true }).click()

@@ -287,6 +287,7 @@ test("an image arrives whole through lost answers while the user is away, and th
   await update(image)
   await pass(15_000)
   expect(shown().bus.firmwareUpdate?.status).toBe("in_progress")
+  expect(workbench.held().closing).toContain("正在升级 CAN 节点固件")
   workbench.setActive(false)
   await pass(35_000)
   expect(sameBytes(gps.bootloader.flashed ?? new Uint8Array(), image)).toBe(true)

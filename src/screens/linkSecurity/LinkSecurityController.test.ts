@@ -120,6 +120,7 @@ test("a link that drops takes the key with it", async () => {
   await runtime.connect()
   await clock.passAsync(1500)
   expect(controller.getSnapshot()).toMatchObject({ connected: true, enabled: false })
+  expect(vehicle.heardFrames().at(-1)?.signed).toBe(false)
 })
 
 test.each<[string, Parameters<LinkSecurityController["configure"]>, string]>([

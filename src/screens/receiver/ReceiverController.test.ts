@@ -7,7 +7,7 @@ import { ReceiverController } from "./ReceiverController"
 
 beforeAll(loadWorkbookFromDisk)
 
-const meet = (parameters = {}) => meetCopterWithRadio(ReceiverController, parameters)
+const meet = (parameters = {}, type = 2) => meetCopterWithRadio(ReceiverController, parameters, { type })
 type Bench = Awaited<ReturnType<typeof meet>>
 
 const isCalibrationCommand = ({ command }: Fields) => command === 241
@@ -159,8 +159,8 @@ test("an armed vehicle is not changed, and opens no wizard", async () => {
 
 describe("the arming block", () => {
   /** Yaw held right, as a wizard asks for. */
-  async function openWithYawHeld(parameters = {}, pwm = 2000) {
-    const bench = await meet(parameters)
+  async function openWithYawHeld(parameters = {}, pwm = 2000, type = 2) {
+    const bench = await meet(parameters, type)
     await bench.finish(bench.controller.startMapping())
     bench.controller.next()
     await bench.hold({ 4: pwm })
@@ -232,6 +232,12 @@ describe("the arming block", () => {
     disturb(bench)
     await clock.passAsync(4000)
     expect([heldBy(), vehicle.armed]).toEqual([holder, false])
+  })
+
+  test("counts a rover's steering, by which it arms", async () => {
+    const { controller, heldBy } = await openWithYawHeld({ RCMAP_ROLL: 4, RCMAP_YAW: 1 }, 2000, 10)
+    controller.cancel()
+    expect(heldBy()).toBe("stick")
   })
 
   test("counts the sticks of both mappings: a plane follows the new one at once, a copter after a restart", async () => {
