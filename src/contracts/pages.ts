@@ -46,6 +46,8 @@ export type Held = {
   readonly page?: string
   /** What would be lost or ruined if the window closed now. */
   readonly closing?: string
+  /** Ends what is under way, as far as that can be done. The user is asked only about what is still held afterwards. */
+  readonly release?: () => Promise<unknown>
   /** What an update must wait for, where that differs. */
   readonly restart?: string
 }

@@ -16,6 +16,10 @@ const isHolder = (controller: unknown): controller is Holder =>
 export const reasonAgainstClosing = (controllers: object): string =>
   heldBy(controllers).find(({ closing }) => closing)?.closing ?? ""
 
+/** Begins at once, as an ordinary browser's question then stops the page. */
+export const releaseAll = (controllers: object): Promise<unknown> =>
+  Promise.allSettled(heldBy(controllers).map(({ release }) => release?.()))
+
 /** Empty when an update may restart the application. */
 export function reasonAgainstUpdate(controllers: object): string {
   const held = heldBy(controllers).find(({ restart, closing }) => restart || closing)
@@ -24,6 +28,7 @@ export function reasonAgainstUpdate(controllers: object): string {
 
 /** The host calls this in place of the browser's own question, behind which no heartbeat would leave the page. */
 export async function confirmClosing(controllers: object): Promise<boolean> {
+  await releaseAll(controllers)
   const reason = reasonAgainstClosing(controllers)
   if (!reason) return true
   // Only one question can be open. Whoever closes the window has done with the other one.

@@ -19,7 +19,7 @@ import { paintWorkspaceTexture } from "../ui/workspaceTexture"
 import { AppShell } from "./AppShell"
 import { Appearance } from "./appearance/Appearance"
 import { backgroundStore } from "./appearance/backgroundStore"
-import { reasonAgainstClosing } from "./closing"
+import { reasonAgainstClosing, releaseAll } from "./closing"
 import { createConnection } from "./connection/createConnection"
 import { createControllers } from "./controllers"
 import { APP_VERSION, type CorvaneLive, createFacade } from "./facade"
@@ -49,6 +49,7 @@ const controllers = createControllers(platform)
 addEventListener("beforeunload", event => {
   // An ordinary browser then asks in its own words. In the desktop window the host has us ask.
   if (reasonAgainstClosing(controllers)) event.preventDefault()
+  void releaseAll(controllers)
 })
 
 const live = createFacade(controllers, createConnection(controllers, platform))

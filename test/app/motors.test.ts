@@ -123,14 +123,22 @@ test("outputs stand with their timers, show all 32 pulses, and keep what is type
   expect(writesHeard(vehicle)).toEqual(["SERVO1_MIN=1050", "SERVO9_FUNCTION=28"])
 })
 
+/** As its button does. Without a listener, playwright would answer the browser's question before the host can. */
+async function closeWindow(): Promise<void> {
+  app.page.on("dialog", () => undefined)
+  await app.page.close({ runBeforeUnload: true })
+  await app.ended
+  app = await startApplication()
+}
+
 test.each<[string, () => Promise<unknown>]>([
   ["the stop", () => press("停止")],
   ["Space, with no move of the focus,", () => app.page.keyboard.press("Space")],
   ["taking back the word about the propellers", () => propellers().uncheck()],
   ["leaving the screen", () => openPage(app.page, "舵机")],
   ["disconnecting", () => press("断开连接")],
-  ["reloading the window", () => app.page.reload()],
-  ["closing the window", () => app.page.close()],
+  ["closing the window", closeWindow],
+  ["a window that is gone", () => app.page.close()],
 ])("%s stops all four motors", async (_name, end) => {
   const vehicle = new ScriptedVehicle({ parameters: quadParameters() })
   await openMotors(vehicle)

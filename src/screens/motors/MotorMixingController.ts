@@ -6,7 +6,7 @@
 import { sleepOn } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
 import type { IsCurrent } from "../../basics/Turns"
-import type { WriteReview } from "../../contracts/pages"
+import type { Held, WriteReview } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { hasNoMotorTest, isTableComplete, refuse } from "../../editing/guards"
@@ -83,6 +83,12 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   stop(): Promise<void> {
     return this.#halt({})
+  }
+
+  /** A closed window can't repeat its stop. So the motors stop first, and the window waits for the answer. */
+  held(): Held {
+    if (!mayBeTurning(this.state, this.vehicle)) return {}
+    return { closing: "停止未获确认，电机可能仍在转动。", release: () => this.stop() }
   }
 
   // ---- The wizard
