@@ -3,9 +3,9 @@ import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterOption } from "../../contracts/profiles"
 import type { TableReference, WorkbookReference } from "../../contracts/reference"
 import type { FirmwareVersionParts } from "../../contracts/vehicle"
+import { whyTooOld } from "../../editing/laterOptions"
 import type { ParameterMap } from "../../editing/vehicleFacts"
 import { chineseOptionLabels, judgeWorkbookValue, lookupWorkbookReference } from "../../metadata/workbook"
-import { isFirmwareAtLeast } from "../../runtime/board/hardwareBoard"
 import { FAILSAFE_READ_ONLY_PARAMETERS, stripBatteryPrefix } from "./failsafeParameters"
 import { FAILSAFE_SECTIONS, type FailsafeSection, failsafeSectionFor, sectionOf } from "./failsafeSections"
 import {
@@ -61,17 +61,12 @@ const naturally = new Intl.Collator("en", { numeric: true }).compare
 
 export const isBatteryGroup = (id: string): boolean => id.startsWith("BATT")
 
-/** "Brake or land" came with 4.4. An older copter announces such a failsafe, and goes on hovering. */
-const BRAKE_OR_LAND = 7
-
 /** Why this firmware doesn't know a value that the reference lists. Empty when it does. */
 export function whyNoOption(id: string, value: number, firmware: FirmwareVersionParts | undefined): string {
-  const isLinkLoss = id === "FS_GCS_ENABLE" || id === "FS_THR_ENABLE"
   // "Continue the mission" has moved to FS_OPTIONS.
-  if (isLinkLoss && value === 2) return "此选项已被固件移除，请使用失控响应例外 FS_OPTIONS。"
-  const isAction = isLinkLoss || /^BATT\w?_FS_(?:LOW|CRT)_ACT$/.test(id)
-  const isTooOld = isAction && value === BRAKE_OR_LAND && isFirmwareAtLeast(firmware, 4, 4) === false
-  return isTooOld ? "固件 4.4 起才支持此动作，请选择其他动作。" : ""
+  if (value === 2 && (id === "FS_GCS_ENABLE" || id === "FS_THR_ENABLE"))
+    return "此选项已被固件移除，请使用失控响应例外 FS_OPTIONS。"
+  return whyTooOld(id, value, firmware)
 }
 
 export function listFailsafeGroups(

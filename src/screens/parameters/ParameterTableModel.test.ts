@@ -16,8 +16,9 @@ type Strategy = "param-pack" | "parameter-protocol"
 async function openTable(
   strategy: Strategy = "param-pack",
   arrange: (vehicle: ScriptedVehicle) => void = () => {},
+  version: ScriptedVehicle["version"] = [4, 6, 3, 255],
 ) {
-  const meeting = await linkVehicle({ version: [4, 6, 3, 255], parameters: recordedCopter })
+  const meeting = await linkVehicle({ version, parameters: recordedCopter })
   const { clock, runtime, vehicle } = meeting
   arrange(vehicle)
   runtime.setParameterRangeConfirmation(async () => true)
@@ -210,6 +211,13 @@ test("what the firmware keeps for itself can't be written, neither from a file n
   table.loadImport("plane.param", ids.map(id => `${id},13`).join("\n"))
   expect(table.getSnapshot().importPreview?.counts).toMatchObject({ excluded: ids.length })
   for (const id of ids) expect(() => table.stage(id, "13")).toThrow("由固件管理，不能修改。")
+})
+
+test("a copter before 4.4 takes no failsafe that it would announce and not carry out", async () => {
+  const { table } = await openTable("param-pack", undefined, [4, 3, 7, 255])
+  table.loadImport("newer.parm", "FS_THR_ENABLE,7")
+  const [row] = table.getSnapshot().importPreview?.rows ?? []
+  expect(row).toMatchObject({ status: "invalid", reason: "固件 4.4 起才支持此动作，请选择其他动作。" })
 })
 
 test("a value that reads NaN spoils no file, and can be replaced", async () => {

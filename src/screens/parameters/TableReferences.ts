@@ -2,6 +2,7 @@
 // kept; but only once the workbook is there, or "not documented" would be kept for good.
 import type { TableReference, WorkbookReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { whyTooOld } from "../../editing/laterOptions"
 import { lookupWorkbookReference } from "../../metadata/workbook"
 import { workbookState } from "../../metadata/workbookData"
 import { parameterReference } from "../../parameters/tableReference"
@@ -14,7 +15,10 @@ export class TableReferences {
     const key = `${id} ${referenceKey(reference)}`
     const known = this.#metaCache.get(key)
     if (known) return known
-    const found = lookupWorkbookReference(id, reference)
+    const documented = lookupWorkbookReference(id, reference)
+    const firmware = snapshot.hardware.board?.firmwareVersionParts
+    const options = documented.options.filter(option => !whyTooOld(id, option.value, firmware))
+    const found = { ...documented, options }
     if (workbookState().phase === "ready") this.#metaCache.set(key, found)
     return found
   }

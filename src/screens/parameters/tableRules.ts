@@ -4,6 +4,7 @@ import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { WorkbookReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { whyTooOld } from "../../editing/laterOptions"
 import { isInternalUseOnlyParameter, isStatisticsParameter } from "../../parameters/backup/importExclusion"
 import { parameterReference } from "../../parameters/tableReference"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
@@ -19,7 +20,11 @@ export function judgeDraft(
   if (!NUMERIC_TEXT_PATTERN.test(text.trim())) return "请输入有效数值。"
   const tableReference = parameterReference(snapshot, id)
   const facts = withoutUndefined({ definition, paramType, tableReference })
-  return checkParameterValue({ id, value: Number(text), ...facts, allowOutOfRange }) ?? ""
+  const value = Number(text)
+  return (
+    checkParameterValue({ id, value, ...facts, allowOutOfRange }) ??
+    whyTooOld(id, value, snapshot.hardware.board?.firmwareVersionParts)
+  )
 }
 
 /** Why files leave a parameter out; empty when they don't. */
