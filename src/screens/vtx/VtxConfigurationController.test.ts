@@ -73,6 +73,16 @@ test("with user bands, a changed band becomes nine writes and no file", async ()
   expect(vtx.getSnapshot().current?.bands[4]?.frequencies[0]).toBe(5660)
 })
 
+test("a table of the vehicle's own may have a twelfth band", async () => {
+  const { version, numChannels, bands } = createDefaultVtxTable()
+  const own = { name: "OWN", letter: "O", isFactory: false, frequencies: Array(8).fill(5600) }
+  const file = encodeVtxTable({ version, numChannels, bands: [...bands, own] })
+  const { vtx, vehicle, finish } = await meet({}, { [VTX_TABLE_PATH]: file })
+  vtx.stageParameter("VTX_BAND", 11)
+  await finish(vtx.apply())
+  expect(writesHeard(vehicle)).toEqual(["VTX_BAND=11"])
+})
+
 test("the second user band wins over the first, and a disabled channel can't be chosen", async () => {
   const first = { VTX_BND1_REPL: 4, VTX_BND1_CH1: 5700, VTX_BND1_CH3: -1 }
   const { vtx } = await meet({ ...USER_BANDS, ...first, VTX_BND2_REPL: 4, VTX_BND2_CH1: 5720, VTX_BAND: 4 })
