@@ -165,8 +165,8 @@ export type StatusTextEntry = {
   readonly severity: StatusLevel
   readonly text: string
   readonly receivedAtMs: number
-  /** Present when the vehicle said it; the program's own lines have none. */
-  readonly source?: "STATUSTEXT"
+  /** Who said it, where the screens show it among the vehicle's messages. Most lines of the program have none. */
+  readonly source?: "STATUSTEXT" | "PROGRAM"
 }
 
 export type PreArmStatus = {

@@ -43,10 +43,11 @@ export class StatusTexts {
     for (const listener of [...this.#listeners]) if (text.includes(listener.text)) listener.heard()
   }
 
-  addOwnLine(severity: StatusLevel, text: string): void {
+  addOwnLine(severity: StatusLevel, text: string, isForPilot = false): void {
     const newest = this.#entries[0]
     if (newest?.severity === severity && newest.text === text) return
-    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowMs() }, this.#entries)
+    const source = isForPilot ? ({ source: "PROGRAM" } as const) : {}
+    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowMs(), ...source }, this.#entries)
   }
 
   clear(): void {

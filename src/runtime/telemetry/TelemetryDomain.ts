@@ -68,8 +68,9 @@ export class TelemetryDomain {
     this.#host.onNotice(text)
   }
 
-  readonly appendStatusEntry = (level: StatusLevel, text: string): void => {
-    this.#statusTexts.addOwnLine(level, text)
+  /** A line for the pilot stands among the vehicle's messages, on every screen that shows them. */
+  readonly appendStatusEntry = (level: StatusLevel, text: string, isForPilot = false): void => {
+    this.#statusTexts.addOwnLine(level, text, isForPilot)
   }
 
   clearStatusTexts(): void {

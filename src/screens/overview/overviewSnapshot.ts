@@ -110,11 +110,11 @@ function identityOf({ vehicle, hardware: { board } }: RuntimeSnapshot): Overview
 
 const textsOfVehicle = new WeakMap<readonly StatusTextEntry[], readonly StatusTextEntry[]>()
 
-/** Without the program's own lines. The same list as before while nobody has said anything. */
+/** Without what the program only notes down. The same list as before while nobody has said anything. */
 function vehicleTexts(all: readonly StatusTextEntry[]): readonly StatusTextEntry[] {
   const known = textsOfVehicle.get(all)
   if (known) return known
-  const texts = all.filter(({ source }) => source === "STATUSTEXT")
+  const texts = all.filter(({ source }) => source !== undefined)
   textsOfVehicle.set(all, texts)
   return texts
 }

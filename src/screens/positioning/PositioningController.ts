@@ -118,7 +118,7 @@ export class PositioningController extends EditingController<State, PositioningS
       emit: () => this.emit(),
       // It ended by itself, perhaps in flight, when nobody looks at this screen.
       showError: error => {
-        this.runtime?.appendStatusEntry("warning", error)
+        this.runtime?.appendStatusEntry("warning", error, true)
         this.update({ error })
       },
     }
@@ -259,7 +259,7 @@ export class PositioningController extends EditingController<State, PositioningS
     const { ended } = this.#interruption
     const nowEnded = [INJECTION, BROADCAST].filter(name => active.includes(name) || ended.includes(name))
     this.#interruption = { cause, ended: nowEnded }
-    this.runtime?.appendStatusEntry("warning", interruptionText(this.#interruption))
+    this.runtime?.appendStatusEntry("warning", interruptionText(this.#interruption), true)
   }
 
   #settleInterruption(started: string): void {

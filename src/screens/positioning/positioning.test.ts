@@ -99,6 +99,9 @@ function stallLink({ runtime }: Bench): () => void {
 
 // ---- Corrections
 
+/** Only such lines stand among the vehicle's messages. */
+const forPilot = (text: string) => expect.objectContaining({ text, source: "PROGRAM" })
+
 test("the vehicle gets what a real one understood, and the sequence goes on in the next run", async () => {
   const { clock, vehicle, adapter, peer, now } = await bench()
   await adapter.start(NTRIP)
@@ -141,7 +144,7 @@ test.each<[string, (bench: Bench) => unknown, string]>([
   await clock.passAsync(15_000)
   expect([now().injection.active, peer.isOpen]).toEqual([false, false])
   expect(now().error).toContain(reason)
-  expect(runtime.getSnapshot().statusTexts.map(({ text }) => text)).toContain(now().error)
+  expect(runtime.getSnapshot().statusTexts).toContainEqual(forPilot(now().error))
 
   await adapter.start({ kind: "serial", path: "COM4", baud: 115_200 })
   peer.say(CORRECTIONS)
@@ -291,7 +294,7 @@ test.each<[string, (bench: Bench) => void, string]>([
     await clock.passAsync(6000)
     expect([now().ridActive, now().injection.active, peer.isOpen]).toEqual([false, false, false])
     const told = `${why}差分注入和 Remote ID 发送已停止。请重新开始。`
-    expect(runtime.getSnapshot().statusTexts.map(({ text }) => text)).toContain(told)
+    expect(runtime.getSnapshot().statusTexts).toContainEqual(forPilot(told))
     positioning.attach(runtime)
     expect([now().error, now().interruption]).toEqual(["", told])
   },
