@@ -1,4 +1,5 @@
 // What the firmware controller knows, what it needs from outside, and what it shows.
+
 import { withoutUndefined } from "../../basics/records"
 import type {
   BootloaderIdentity,
@@ -7,6 +8,7 @@ import type {
   FlashProgress,
 } from "../../contracts/desktop"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { BootloaderIo } from "../bootloader/BootloaderIo"
 import {
@@ -153,7 +155,6 @@ export const FIRST_STATE: FirmwareState = {
   artifactRevision: 0,
 }
 
-const HELICOPTER_FRAMES = [6, 11, 13]
 const VEHICLES: Readonly<Record<string, FirmwareVehicle>> = {
   ArduCopter: "Copter",
   ArduPlane: "Plane",
@@ -170,7 +171,7 @@ export function readCurrentBoard(
       boardId: board.boardType,
       version: installedFirmwareVersion(board),
       vehicle: vehicle?.vehicle ?? "",
-      heli: vehicle?.isHelicopter === true || HELICOPTER_FRAMES.includes(frameClass),
+      heli: vehicle?.isHelicopter === true || HELICOPTER_CLASSES.includes(frameClass),
     }
   )
 }

@@ -1,6 +1,9 @@
 // Frames of multicopters, by FRAME_CLASS and FRAME_TYPE.
 import { type NameTable, nameOf, names } from "./nameTable"
 
+/** Values of FRAME_CLASS. The firmware for helicopters moves nothing with any other. */
+export const HELICOPTER_CLASSES: readonly number[] = [6, 11, 13]
+
 export const FRAME_CLASS_NAMES: NameTable = names(
   "0 Undefined",
   "1 Quad",

@@ -1,10 +1,12 @@
 // From a wish to the parameter values that fulfil it. Nothing here touches the vehicle; each refusal is thrown.
+
 import { hasBit, withBit } from "../../basics/bits"
 import { withoutUndefined } from "../../basics/records"
 import type { ParameterDraft } from "../../contracts/pages"
 import { refuse } from "../../editing/guards"
 import { NO_VERDICT } from "../../metadata/features/featureTable"
 import { validateMotorValue } from "../../metadata/features/motors"
+import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import { motorNumberForServoFunction } from "../../metadata/tables/servoFunctions"
 import { parameterValuesEqual } from "../../parameters/values"
 import { checkParameterValue } from "../../parameters/writes/checkValue"
@@ -12,7 +14,6 @@ import {
   FRAME,
   findLayout,
   functionId,
-  HELICOPTER_CLASSES,
   hasFlaps,
   isScriptedClass,
   isSettable,

@@ -20,7 +20,6 @@ import {
 } from "../../runtime/outputs/outputMapping"
 
 export const FRAME = { quad: 1, octaQuad: 4, y6: 5, tri: 7, single: 8, coax: 9, bicopter: 10, corotating: 17 }
-export const HELICOPTER_CLASSES: readonly number[] = [6, 11, 13]
 export const NEEDS_OWN_SETUP = "该机架需使用专用电机配置流程。"
 /** A script on the vehicle says where the motors of these frames are. */
 export const isScriptedClass = (frameClass = 0): boolean => frameClass >= 15

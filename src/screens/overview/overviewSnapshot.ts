@@ -1,6 +1,8 @@
 // Puts together what the overview publishes, from everything that is known at one moment.
+
 import type { OverviewIdentity, OverviewSnapshot } from "../../contracts/pages"
 import type { RuntimeSnapshot, StatusTextEntry } from "../../contracts/vehicle"
+import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import { cellsInUse, type KnownCells } from "./batteryCells"
 import { findBoardResource } from "./boardResource"
 import { parameterFacts } from "./parameterFacts"
@@ -84,11 +86,9 @@ export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
   }
 }
 
-const HELICOPTER_FRAMES = [6, 11, 13]
-
 function isSupported({ vehicle }: RuntimeSnapshot, frameClass: number | undefined): boolean {
   if (vehicle?.vehicle === "ArduPlane") return true
-  return vehicle?.vehicle === "ArduCopter" && !HELICOPTER_FRAMES.includes(frameClass ?? 0)
+  return vehicle?.vehicle === "ArduCopter" && !HELICOPTER_CLASSES.includes(frameClass ?? 0)
 }
 
 function identityOf({ vehicle, hardware: { board } }: RuntimeSnapshot): OverviewIdentity {

@@ -4,7 +4,7 @@ import { linkVehicle } from "../../../test/support/meetVehicle"
 import { losing } from "../../../test/support/ParameterBench"
 import { recordedCopter, recordedPack } from "../../../test/support/recordedCopter"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
-import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+import type { ScriptedVehicle, VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { createParameterFileCodec } from "./ParameterFileCodec"
 import { ParameterTableModel } from "./ParameterTableModel"
 
@@ -16,9 +16,9 @@ type Strategy = "param-pack" | "parameter-protocol"
 async function openTable(
   strategy: Strategy = "param-pack",
   arrange: (vehicle: ScriptedVehicle) => void = () => {},
-  version: ScriptedVehicle["version"] = [4, 6, 3, 255],
+  options: VehicleOptions = {},
 ) {
-  const meeting = await linkVehicle({ version, parameters: recordedCopter })
+  const meeting = await linkVehicle({ version: [4, 6, 3, 255], parameters: recordedCopter, ...options })
   const { clock, runtime, vehicle } = meeting
   arrange(vehicle)
   runtime.setParameterRangeConfirmation(async () => true)
@@ -213,11 +213,14 @@ test("what the firmware keeps for itself can't be written, neither from a file n
   for (const id of ids) expect(() => table.stage(id, "13")).toThrow("由固件管理，不能修改。")
 })
 
-test("a copter before 4.4 takes no failsafe that it would announce and not carry out", async () => {
-  const { table } = await openTable("param-pack", undefined, [4, 3, 7, 255])
-  table.loadImport("newer.parm", "FS_THR_ENABLE,7")
+test.each<[string, VehicleOptions, string, string]>([
+  ["a copter before 4.4", { version: [4, 3, 7, 255] }, "FS_THR_ENABLE,7", "固件 4.4 起才支持此动作"],
+  ["a helicopter", { type: 4 }, "FRAME_CLASS,2", "直升机固件只支持直升机机架"],
+])("%s takes no value that its firmware can't carry out", async (_name, options, line, reason) => {
+  const { table } = await openTable("param-pack", undefined, options)
+  table.loadImport("other.parm", line)
   const [row] = table.getSnapshot().importPreview?.rows ?? []
-  expect(row).toMatchObject({ status: "invalid", reason: "固件 4.4 起才支持此动作，请选择其他动作。" })
+  expect(row).toMatchObject({ status: "invalid", reason: expect.stringContaining(reason) })
 })
 
 test("a value that reads NaN spoils no file, and can be replaced", async () => {

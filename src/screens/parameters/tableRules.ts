@@ -5,6 +5,7 @@ import type { ParameterEntry } from "../../contracts/parameters"
 import type { WorkbookReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { whyTooOld } from "../../editing/laterOptions"
+import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import { isInternalUseOnlyParameter, isStatisticsParameter } from "../../parameters/backup/importExclusion"
 import { parameterReference } from "../../parameters/tableReference"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
@@ -21,6 +22,8 @@ export function judgeDraft(
   const tableReference = parameterReference(snapshot, id)
   const facts = withoutUndefined({ definition, paramType, tableReference })
   const value = Number(text)
+  if (id === "FRAME_CLASS" && snapshot.vehicle?.isHelicopter && !HELICOPTER_CLASSES.includes(value))
+    return "直升机固件只支持直升机机架：6、11 或 13。"
   return (
     checkParameterValue({ id, value, ...facts, allowOutOfRange }) ??
     whyTooOld(id, value, snapshot.hardware.board?.firmwareVersionParts)

@@ -1,5 +1,7 @@
 // The frame: the card that shows the present one, and the gallery from which the user picks another.
+
 import { ARDUPILOT_SOURCES } from "../../../basics/outsideAddresses"
+import { HELICOPTER_CLASSES } from "../../../metadata/tables/airframes"
 import type { MotorLayout } from "../../../metadata/tables/motorLayouts"
 import {
   attributes,
@@ -12,7 +14,7 @@ import {
   type ScreenActions,
   selectField,
 } from "../../../ui/kit"
-import { FRAME, HELICOPTER_CLASSES, isScriptedClass } from "../motorSetup"
+import { FRAME, isScriptedClass } from "../motorSetup"
 import type { MotorMixingSnapshot } from "../motorSnapshot"
 import {
   drawnLayout,

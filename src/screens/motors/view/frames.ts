@@ -1,6 +1,7 @@
 // What the frames are called, and which of them are offered.
+import { HELICOPTER_CLASSES } from "../../../metadata/tables/airframes"
 import type { MotorLayout } from "../../../metadata/tables/motorLayouts"
-import { FRAME, HELICOPTER_CLASSES, hasFlaps, isScriptedClass } from "../motorSetup"
+import { FRAME, hasFlaps, isScriptedClass } from "../motorSetup"
 import type { MotorMixingSnapshot } from "../motorSnapshot"
 
 export const FRAME_CLASS_TITLES: Readonly<Record<number, string>> = {
