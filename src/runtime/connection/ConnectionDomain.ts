@@ -274,7 +274,7 @@ export class ConnectionDomain {
     if (vehicle?.systemId !== header.systemId || vehicle.componentId !== header.componentId) return
     this.#lostRequests.hear(message.type)
     // A simulated vehicle has a pace of its own, whatever it is asked for.
-    if (!this.#host.protocol.isSimulated) this.rates.hear(message)
+    if (!this.#host.protocol.isSimulated) this.rates.hear(message, vehicle.armed)
     const change = this.#watch.hear(message)
     if (change) this.#meetAnew(vehicle, change)
   }

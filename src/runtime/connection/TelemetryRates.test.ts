@@ -31,6 +31,24 @@ test.each([
   }
 })
 
+test("a quick link isn't slow because another station asks for less, and recovers from a weak spell on the ground", async () => {
+  const { clock, vehicle } = await linkVehicle()
+  await clock.passAsync(10_000)
+  vehicle.stream("ATTITUDE", 250)
+  await clock.passAsync(20_000)
+  expect(attitudeMs(vehicle)).toBe(25)
+
+  vehicle.armed = true
+  const endSpell = vehicle.whenSaying("ATTITUDE", { lose: true })
+  await clock.passAsync(60_000)
+  endSpell()
+  await clock.passAsync(300_000)
+  expect(attitudeMs(vehicle)).toBe(750)
+  vehicle.armed = false
+  await clock.passAsync(300_000)
+  expect(attitudeMs(vehicle)).toBe(25)
+})
+
 test("a log that fills the link gets it, until it is whole or given up", async () => {
   const { clock, vehicle, runtime } = await linkVehicle({ logs: [{ id: 1, bytes: LOG }] })
   vehicle.logPacketsPerBeat = 1

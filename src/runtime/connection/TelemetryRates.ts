@@ -44,13 +44,14 @@ export class TelemetryRates {
   }
 
   /** Takes every message of the vehicle. */
-  hear({ type }: MavlinkMessage): void {
+  hear({ type }: MavlinkMessage, isArmed: boolean): void {
     this.#heard.add(type)
-    const before = this.#load.shortestUs
+    const { shortestUs: before, isInDoubt: wasInDoubt } = this.#load
     const isSettled = !this.#isAdjusting && this.#heard.has("ATTITUDE")
     const attitudeUs = isSettled ? (this.#asked.get(MAVLINK_MESSAGE_IDS.ATTITUDE) ?? 0) : 0
-    this.#load.hear(type, this.#host.scheduler.nowMs(), attitudeUs)
-    const { shortestUs } = this.#load
+    this.#load.hear(type, this.#host.scheduler.nowMs(), attitudeUs, isArmed)
+    const { shortestUs, isInDoubt } = this.#load
+    if (isInDoubt && !wasInDoubt) this.#repeatAttitude(attitudeUs)
     if (shortestUs === before) return
     const news =
       shortestUs > 0
@@ -68,6 +69,13 @@ export class TelemetryRates {
     this.#asked.clear()
     this.#heard.clear()
     this.#load = new LinkLoad()
+  }
+
+  /** Our request may be lost, or another station may have asked for less: then the link isn't slow. */
+  #repeatAttitude(intervalUs: number): void {
+    this.#host
+      .sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [MAVLINK_MESSAGE_IDS.ATTITUDE, intervalUs, 0, 0, 0, 0, 0])
+      .catch(() => {})
   }
 
   #allow(intervalUs: number): number {
