@@ -8,6 +8,8 @@ const browser = findBrowser()
 
 export default defineConfig({
   test: {
+    // A busy machine takes its time to open the page. Only here is this heard.
+    browser: { connectTimeout: 240_000 },
     projects: [
       {
         test: {
