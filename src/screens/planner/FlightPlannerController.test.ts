@@ -4,7 +4,7 @@ import type { Mishap } from "../../../test/vehicle/Radio"
 import type { ScriptedVehicle, VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { encodeFrame, type Fields } from "../../../test/vehicle/wire"
 import { FlightPlannerController } from "./FlightPlannerController"
-import { FLIGHT_BUTTONS } from "./flight/flightActions"
+import { FLIGHT_BUTTONS, LISTED_ACTIONS } from "./flight/flightActions"
 import { circleZone, polygonZone } from "./plan/edits"
 import { FENCE, MISSION, plannerCommands, planPoint } from "./plan/missionItems"
 
@@ -232,6 +232,23 @@ describe("commands", () => {
     await outcome(FLIGHT_BUTTONS[name].run(situation))
     expect(commands()).toEqual([sent])
   })
+
+  test.each([
+    ["a disarmed copter", 2, false, true],
+    ["an armed copter", 2, true, false],
+    ["a disarmed plane", 1, false, false],
+  ])(
+    "only a copter that would stay on the ground is told to arm before its mission: %s",
+    async (_name, type, armed, tells) => {
+      const { clock, vehicle, planner } = await meet({ type })
+      vehicle.armed = armed
+      await clock.passAsync(1100)
+      const isPlane = type === 1
+      const situation = { planner, isPlane, isCopter: !isPlane, chosenMode: 0, value: 0, selectedItem: 0 }
+      const note = LISTED_ACTIONS.find(({ label }) => label === "开始任务")?.note?.(situation)
+      expect(note?.includes("先解锁")).toBe(tells)
+    },
+  )
 
   test("only this vehicle's answer to this command counts, and nothing else starts meanwhile", async () => {
     const { vehicle, planner, outcome } = await meet()

@@ -66,7 +66,13 @@ export type ListedAction = {
   readonly run: (situation: Situation) => Promise<void>
 }
 
-const autoNote = () => "必要时自动切换至 AUTO 模式，航线可能立即开始执行。"
+/** A disarmed copter accepts the start of a mission, but stays on the ground, in a mode in which it refuses to arm. */
+const autoNote = ({ planner, isCopter }: Situation) =>
+  `必要时自动切换至 AUTO 模式，航线可能立即开始执行。${
+    isCopter && planner.getSnapshot().armed === false
+      ? "飞控未解锁，不会起飞：请取消，先解锁，随即开始任务。"
+      : ""
+  }`
 const SPEED_KIND = { air: 0, ground: 1 }
 const THROTTLE_UNCHANGED = -1
 
