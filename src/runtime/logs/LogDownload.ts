@@ -142,19 +142,20 @@ export class LogDownload {
       return
     }
     this.#armTimer(request)
-    this.#sendEnd()
+    // A vehicle that still looks through a full card ignores the repeated question, unless it is told to end.
+    if (!isUnbegunList(request) || request.retries === 0) this.#sendEnd()
     this.#host.session.send(message(targetOf(vehicle))).catch(error => this.#fail(request, error))
   }
 
   #armTimer(request: LogRequest): void {
     this.#timer?.cancel()
     // A full card needs its time for the first entry. Then they come without a pause.
-    const silenceMs = hasBegunList(request) ? this.#timeoutMs / (RESUMES + 1) : this.#timeoutMs
-    this.#timer = this.#host.scheduler.schedule(() => this.#timeOut(request), silenceMs)
+    const waits = request.kind === "data" ? 1 : resumesOf(request) + 1
+    this.#timer = this.#host.scheduler.schedule(() => this.#timeOut(request), this.#timeoutMs / waits)
   }
 
   #timeOut(request: LogRequest): void {
-    if ((request.kind === "data" || hasBegunList(request)) && request.retries < RESUMES) {
+    if (request.retries < resumesOf(request)) {
       request.retries++
       this.#askForRest(request)
       return
@@ -184,4 +185,5 @@ export class LogDownload {
   }
 }
 
-const hasBegunList = (request: LogRequest): boolean => request.kind === "list" && request.entries.size > 0
+const isUnbegunList = (request: LogRequest): boolean => request.kind === "list" && request.entries.size === 0
+const resumesOf = (request: LogRequest): number => (isUnbegunList(request) ? 1 : RESUMES)

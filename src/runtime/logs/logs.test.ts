@@ -4,7 +4,7 @@ import { type Meeting, meetVehicle } from "../../../test/support/meetVehicle"
 import { readFileMessage } from "../../../test/vehicle/files"
 import { connectInProcess } from "../../../test/vehicle/inProcess"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
-import { encodeFrame } from "../../../test/vehicle/wire"
+import { encodeFrame, type Fields } from "../../../test/vehicle/wire"
 import type { MavlinkMessage } from "../../contracts/messages"
 import { crc32 } from "../../protocol/crc32"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
@@ -160,12 +160,13 @@ describe("a verified download", () => {
 })
 
 describe("the plain engine", () => {
-  test("lists all, though one got lost, and resumes a read behind what it has", async () => {
+  test("lists all, though one or each got lost, and resumes a read behind what it has", async () => {
     const { clock, runtime, vehicle } = await meet()
-    vehicle.whenSaying("LOG_ENTRY", { where: ({ id }) => id === 2, lose: true, times: 1 })
-    expect((await outcome(clock, runtime.listOnboardLogs())).map(log => log.sizeBytes)).toEqual([
-      9050, 0, 9050,
-    ])
+    for (const lost of [{ where: ({ id }: Fields) => id === 2, times: 1 }, { times: logs.length }]) {
+      vehicle.whenSaying("LOG_ENTRY", { ...lost, lose: true })
+      const sizes = (await outcome(clock, runtime.listOnboardLogs())).map(log => log.sizeBytes)
+      expect(sizes).toEqual([9050, 0, 9050])
+    }
     vehicle.whenSaying("LOG_DATA", { where: at(900), lose: true, times: 1 })
     expect(await outcome(clock, runtime.downloadOnboardLog(1, LOG.length))).toEqual(LOG)
     expect(vehicle.heard("LOG_REQUEST_DATA").map(({ ofs }) => ofs)).toEqual([0, 900])
