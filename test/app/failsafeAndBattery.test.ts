@@ -58,9 +58,9 @@ test("a measured voltage becomes the multiplier, also when it is the same again,
   const measured = page.getByLabel("实测电压（V）")
   await measured.fill("12.")
   vehicle.silent = true
-  await page.getByText("请先连接飞控。").first().waitFor()
+  await page.getByText("飞控暂无数据，请等待通信恢复。").first().waitFor()
   vehicle.silent = false
-  await page.getByText("请先连接飞控。").first().waitFor({ state: "hidden" })
+  await page.getByText("飞控暂无数据，请等待通信恢复。").first().waitFor({ state: "hidden" })
   await page.keyboard.type("6")
   expect(await measured.inputValue()).toBe("12.6")
 })
