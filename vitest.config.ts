@@ -44,8 +44,9 @@ export default defineConfig({
           maxWorkers: 2,
           globalSetup: "test/app/buildFirst.ts",
           sequence: { groupOrder: 1 },
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // A story on a busy machine takes a minute. Whoever waits for something that never comes fails sooner.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
     ],

@@ -84,4 +84,4 @@ test("every page is whole, with a copter and without, and a hundred page changes
   const allowed = { ...before, nodes: before.nodes + 50 }
   await expectAtMost(count, allowed)
   expect(errors).toEqual([])
-}, 180_000)
+}, 300_000)

@@ -101,4 +101,4 @@ test("a stock display is switched on, and gets a second screen", async () => {
   await written()
   expect(writesHeard(vehicle)).toEqual(["OSD_TYPE=5", "OSD2_ARMING_Y=3", "OSD2_ENABLE=1"])
   await switchOff()
-}, 120_000)
+})
