@@ -114,7 +114,7 @@ function parameterCard({ parameters, paramFetch }: CanNode, view: CanView): Mark
     {
       title: "节点参数",
       icon: "list",
-      aside: html`<span>${parameters.length} 项 · ${WALK_LABELS[paramFetch.status]}</span>${search}`,
+      aside: html`<span>${parameters.length} 项 · ${paramFetch.error ? "读取未完成" : WALK_LABELS[paramFetch.status]}</span>${search}`,
       className: "flush can-parameters",
       attributes: { id: "can-parameters" },
     },
