@@ -1,8 +1,10 @@
 // The steady clock tells how long ago something was. The computer's own clock can jump: it is set right when the
 // computer finds a network, and by hand. That one only names dates.
 
+const START_MS = performance.timeOrigin
+
 /** Milliseconds since 1970 as the program began, and from then on evenly. It may stand still while the computer sleeps. */
-export const steadyNowMs = (): number => performance.timeOrigin + performance.now()
+export const steadyNowMs = (): number => START_MS + performance.now()
 
 /** The date of a moment on the steady clock, by the computer's clock as it stands now. */
 export function dateOfSteadyMs(steadyMs: number): number {

@@ -201,8 +201,8 @@ export class VehicleWatch {
   /** A gap counts by whichever clock shows more of it: a needless question to the vehicle does no harm. */
   #msSince(moment: Moment | undefined): number {
     if (!moment) return 0
-    const now = this.#now()
-    return Math.max(...CLOCKS.map(clock => now[clock] - moment[clock]))
+    const { scheduler } = this.#host
+    return Math.max(scheduler.nowMs() - moment.steady, scheduler.nowUnixMs() - moment.wall)
   }
 
   #setSilent(isSilent: boolean): void {
