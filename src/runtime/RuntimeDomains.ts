@@ -185,8 +185,11 @@ export class RuntimeDomains {
       beginBatch: notifier.beginBatch,
       endBatch: notifier.endBatch,
       onTableComplete: () => {
-        const map = readStickMap(id => this.parameters.getParameter(id)?.value)
-        this.#sticksAtStart ??= sticksAtStart.meet(map, this.connection.getBootedAt())
+        // Every value that comes later completes the table again.
+        this.#sticksAtStart ??= sticksAtStart.meet(
+          readStickMap(id => this.parameters.getParameter(id)?.value),
+          this.connection.getBootedAt(),
+        )
         this.telemetry.onParameterTableComplete()
       },
     })
