@@ -252,6 +252,12 @@ describe("compass", () => {
     const unheardCancel = answer
     await start(COMPASS)
     await unheardCancel(new Error("No answer."))
+
+    const abandoned = service.runCalibrationAction(COMPASS).catch(() => {})
+    const unheardStart = answer
+    await start(COMPASS)
+    await unheardStart(new CommandUnanswered("No answer."))
+    await abandoned
     expect(cancels()).toBe(4)
   })
 

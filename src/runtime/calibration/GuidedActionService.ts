@@ -213,8 +213,9 @@ export class GuidedActionService implements GuidedActionRegistry {
       params: ALL_COMPASSES,
       options: { waitForAck: true, ackTimeoutMs: 3000 },
     }).catch((failure: unknown) => {
-      // It may be at work all the same, and then it can't be armed.
-      if (failure instanceof CommandUnanswered) this.#compass.cancelOnVehicle()
+      // It may be at work all the same, and then it can't be armed. A new start takes its place.
+      const isReplaced = this.#records.isActive("calibrate-compass")
+      if (failure instanceof CommandUnanswered && !isReplaced) this.#compass.cancelOnVehicle()
       throw failure
     })
     if (accepted) this.#compass.awaitGuidance()
