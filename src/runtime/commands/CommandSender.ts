@@ -47,7 +47,7 @@ export class CommandSender implements VehicleCommands {
   constructor(host: CommandSenderHost) {
     this.#host = host
     const now = host.scheduler.nowMs
-    this.#askers = new Askers(host.identity.componentId)
+    this.#askers = new Askers(host.identity.componentId, host.scheduler)
     this.#waits = new AckWaits(host.scheduler, {
       refused: (command, result) => this.#refusal(command, result),
       timedOut: (command, timeoutMs) =>

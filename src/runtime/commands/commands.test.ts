@@ -124,6 +124,28 @@ test.each<[string, Parameters<typeof command>, string | RegExp]>([
   expect(await command(...story)).toMatch(expected)
 })
 
+test("one lost answer doesn't cost the next command its own, though the vehicle names nobody", async () => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  vehicle.onCommand(COMMAND, 0)
+  vehicle.whenSaying("COMMAND_ACK", {
+    change: answer => ({ ...answer, target_system: 0, target_component: 0 }),
+  })
+  const send = (first: number) =>
+    runtime.sendCommand(COMMAND, [first, 0, 0, 0, 0, 0, 0], { waitForAck: true }).then(
+      () => "accepted",
+      () => "unanswered",
+    )
+  const hearAgain = vehicle.whenHearing("COMMAND_LONG", { lose: true })
+  const ends = [send(1)]
+  await clock.passAsync(8000)
+  hearAgain()
+  for (const first of [2, 3]) {
+    ends.push(send(first))
+    await clock.passAsync(8000)
+  }
+  expect(await Promise.all(ends)).toEqual(["unanswered", "accepted", "accepted"])
+})
+
 test("our own status lines are not quoted as the vehicle's reason", async () => {
   const { clock, runtime } = await meetVehicle({ parameters: { A: 1 } })
   await clock.passAsync(3000)

@@ -125,13 +125,14 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #operation: Pick<Operation<unknown>, "isRunning" | "receive" | "supervise" | "cancel"> | undefined
   /** Comes when the present work has ended, well or not. */
   #workEnded: Promise<unknown> = Promise.resolve()
-  #askers = new Askers(STATION.componentId)
+  #askers: Askers
   /** Nothing while manual control is off. */
   #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
   #isSendingSticks = false
 
   constructor(clock: Scheduler, desktop = false) {
     this.#clock = clock
+    this.#askers = new Askers(STATION.componentId, clock)
     this.#desktop = desktop
   }
 
@@ -202,7 +203,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
-    this.#askers = new Askers(STATION.componentId)
+    this.#askers = new Askers(STATION.componentId, this.#clock)
     this.#lossListeners.tell()
   }
 
