@@ -93,3 +93,26 @@ test.each([
     expect(field.value).toBe("961")
   },
 )
+
+test("a measurement counts as often as it is entered, and no oftener", async () => {
+  const heard: string[] = []
+  document.body.innerHTML = "<input id=measured data-counts-again><input id=other>"
+  const [measured, other] = [...document.querySelectorAll("input")] as [HTMLInputElement, HTMLInputElement]
+  measured.onchange = () => heard.push(measured.value)
+  const enter = async (control: HTMLInputElement, text: string) => {
+    await userEvent.fill(control, text)
+    await userEvent.keyboard("{Enter}")
+  }
+  await enter(measured, "12.6")
+  await userEvent.keyboard("{Enter}")
+  expect(heard).toHaveLength(2)
+  await enter(other, "5200")
+  await enter(measured, "12.6")
+  expect(heard).toHaveLength(3)
+  await userEvent.keyboard("{Tab}")
+  // As when the vehicle has restarted.
+  measured.value = ""
+  await enter(measured, "12.6")
+  await userEvent.keyboard("{Tab}")
+  expect(heard).toHaveLength(4)
+})

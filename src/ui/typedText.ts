@@ -53,15 +53,15 @@ export function takeFocus(take: () => void): void {
 }
 
 /**
- * For a field marked `data-counts-again`, such as a measurement: the text that was entered last, and whether it was
- * typed anew. The browser says nothing when it is the same.
+ * Of fields marked `data-counts-again`, such as a measurement: the text that was entered last, and whether the user has
+ * typed since. The browser says nothing when it is the same.
  */
-let entry: { readonly field: TextField; readonly text: string; isRetyped: boolean } | undefined
+const lastEntries = new WeakMap<EventTarget, { readonly text: string; isRetyped: boolean }>()
 
 export function installTypingGuard(): void {
   addEventListener("change", holdBack, true)
   addEventListener("input", noteTyping, true)
-  addEventListener("blur", event => hasUserLeft() && finish(event.target, entry?.isRetyped === true), true)
+  addEventListener("blur", event => hasUserLeft() && finish(event.target, false), true)
   addEventListener(
     "keydown",
     event => event.key === "Enter" && !event.isComposing && !event.repeat && finish(event.target, true),
@@ -70,7 +70,8 @@ export function installTypingGuard(): void {
 }
 
 function noteTyping({ target }: Event): void {
-  if (entry?.field === target) entry.isRetyped = true
+  const last = target && lastEntries.get(target)
+  if (last) last.isRetyped = true
 }
 
 const hasUserLeft = (): boolean => !isFocusTaken && document.hasFocus()
@@ -80,18 +81,27 @@ function holdBack(event: Event): void {
   if (!isTextField(field)) return
   interrupted = undefined
   if (hasUserLeft()) {
-    entry = "countsAgain" in field.dataset ? { field, text: field.value, isRetyped: false } : undefined
+    if ("countsAgain" in field.dataset) countEntry(field, event)
     return
   }
   event.stopImmediatePropagation()
   interrupted = { field, text: field.value }
 }
 
+function countEntry(field: TextField, event: Event): void {
+  const last = lastEntries.get(field)
+  // After Enter the browser says it, too, when the program has emptied the field meanwhile.
+  if (event.isTrusted && last?.text === field.value && !last.isRetyped) event.stopImmediatePropagation()
+  lastEntries.set(field, { text: field.value, isRetyped: false })
+}
+
 /** For the browser, the text has been said. So it stays silent, unless something else was typed since. */
-function finish(target: EventTarget | null, countsAgain: boolean): void {
-  const isAgain = countsAgain && entry?.field === target && !isPending(entry.field)
-  const said = interrupted?.field === target ? interrupted : isAgain && entry
+function finish(field: EventTarget | null, hasPressedEnter: boolean): void {
+  if (!isTextField(field)) return
+  const last = lastEntries.get(field)
+  const countsAgain = (hasPressedEnter || last?.isRetyped === true) && !isPending(field)
+  const said = interrupted?.field === field ? interrupted : countsAgain && last
   if (!said) return
   interrupted = undefined
-  if (said.field.value === said.text) said.field.dispatchEvent(new Event("change", { bubbles: true }))
+  if (field.value === said.text) field.dispatchEvent(new Event("change", { bubbles: true }))
 }
