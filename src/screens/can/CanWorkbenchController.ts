@@ -3,6 +3,7 @@
 //
 // Whatever makes a review or a question stale ends the turn, a keystroke too: the turn's number is the `revision`.
 import { errorText } from "../../basics/errorText"
+import { datesBy } from "../../basics/steadyClock"
 import type { Held } from "../../contracts/pages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { CanBusSnapshot, CanNode } from "../../contracts/services"
@@ -195,7 +196,10 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
   exportSnapshot(): string {
     const { connected } = this.getSnapshot()
     const file = { protocol: "DroneCAN / UAVCAN v0", capturedAt: this.#scheduler.nowUnixMs(), connected }
-    return JSON.stringify({ ...file, bus: this.#bus }, null, 2)
+    const dateOf = datesBy(this.#scheduler)
+    const withDates = (key: string, value: unknown) =>
+      key.endsWith("AtMs") && typeof value === "number" ? dateOf(value) : value
+    return JSON.stringify({ ...file, bus: this.#bus }, withDates, 2)
   }
 
   held(): Held {

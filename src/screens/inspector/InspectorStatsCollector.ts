@@ -2,6 +2,7 @@
 // the publishing. What it has collected stays when it stops listening, so that it can still be exported.
 import { ListenerSet } from "../../basics/ListenerSet"
 import { deepFreeze } from "../../basics/snapshotStore"
+import { datesBy } from "../../basics/steadyClock"
 import type { MavlinkEnvelope, MavlinkHeader } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -154,25 +155,41 @@ export class InspectorStatsCollector {
   /** Of what was published last: a paused screen exports what it shows. */
   exportSnapshot(): void {
     const { stats, sourceHealth } = this.#state
-    this.#save("snapshot", "json", nowMs => inspectorSnapshotJson(stats, sourceHealth, nowMs))
+    this.#save("snapshot", "json", (nowMs, dateOf) => {
+      const dated = stats.map(each => ({ ...each, lastSeenMs: dateOf(each.lastSeenMs) }))
+      return inspectorSnapshotJson(dated, sourceHealth, nowMs)
+    })
   }
 
   downloadRecording(): void {
     const { recordingCapped } = this.#recordingCounts()
-    this.#save("recording", "json", nowMs =>
-      inspectorRecordingJson(this.#recorded, nowMs, this.#cap, recordingCapped),
-    )
+    this.#save("recording", "json", (nowMs, dateOf) => {
+      const dated = this.#recorded.map(each => ({ ...each, t: dateOf(each.t) }))
+      return inspectorRecordingJson(dated, nowMs, this.#cap, recordingCapped)
+    })
   }
 
   exportPlotCsv(key: string): void {
     const plot = this.#plots.find(({ spec }) => spec.key === key)
-    if (plot) this.#save(`plot-${plot.spec.type}-${plot.spec.field}`, "csv", () => plotCsv(plot.samples))
+    if (!plot) return
+    this.#save(`plot-${plot.spec.type}-${plot.spec.field}`, "csv", (_, dateOf) =>
+      plotCsv(plot.samples.map(({ t, value }) => ({ t: dateOf(t), value }))),
+    )
   }
 
-  #save(name: string, extension: "json" | "csv", write: (nowMs: number) => string): void {
-    const nowMs = this.#host.scheduler.nowUnixMs()
+  #save(
+    name: string,
+    extension: "json" | "csv",
+    write: (nowMs: number, dateOf: (heardMs: number) => number) => string,
+  ): void {
+    const { scheduler } = this.#host
+    const nowMs = scheduler.nowUnixMs()
     const mediaType = extension === "csv" ? "text/csv" : "application/json"
-    this.#host.saveText(inspectorExportFileName(name, extension, nowMs), write(nowMs), mediaType)
+    this.#host.saveText(
+      inspectorExportFileName(name, extension, nowMs),
+      write(nowMs, datesBy(scheduler)),
+      mediaType,
+    )
   }
 
   #listen(link: InspectedLink): readonly (() => void)[] {

@@ -64,6 +64,7 @@ test("the files hold what came, also during a pause and after the link, and neve
   const key = "1:100:OPTICAL_FLOW:quality"
   inspector.addPlot({ key, systemId: 1, componentId: 100, type: "OPTICAL_FLOW", field: "quality" })
   inspector.startRecording()
+  clock.correctWallClock(3_600_000)
   const startMs = clock.nowUnixMs()
   vehicle.sayBytes(encodeFrame("OPTICAL_FLOW", { time_usec: 2n ** 63n + 1n, quality: 3 }, camera(0)))
   vehicle.sayBytes(encodeFrame("SETUP_SIGNING", { secret_key: new Uint8Array(32).fill(77) }, camera(1)))

@@ -188,7 +188,7 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
     const entry = this.state.logs.find(log => log.id === id)
     if (!entry) throw new Error("请重新读取日志列表。")
     await this.#run("downloading", async task => {
-      const startMs = this.#host.scheduler.nowMs()
+      const startMs = this.#host.scheduler.nowUnixMs()
       this.update({ downloadId: id, progress: { bytesReceived: 0, totalBytes: entry.sizeBytes } })
       const hasPlace = (await this.#host.prepareDownload?.()) ?? true
       if (!task.isCurrent()) return

@@ -77,6 +77,14 @@ describe("downloading", () => {
     })
   })
 
+  test("names a log that never had GPS by the computer's clock, though that was set right meanwhile", async () => {
+    const { logs, clock, saved, done } = await meet({ logs: [{ id: 1, bytes: new Uint8Array(900).fill(1) }] })
+    clock.correctWallClock(3_600_000)
+    const name = logFileName(clock.nowUnixMs())
+    await done(logs.download(1))
+    expect(saved.map(([saved]) => saved)).toEqual([name])
+  })
+
   test("saves nothing that is shorter than its report says", async () => {
     const { logs, runtime, saved, done } = await meet()
     const download = runtime.downloadVerifiedOnboardLog.bind(runtime)
