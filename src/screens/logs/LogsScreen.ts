@@ -23,7 +23,10 @@ export type LogsPorts = {
 }
 
 const LIST_PERIOD_MS = 10_000
-/** While a list is read, no log can be downloaded. A slow radio needs a minute for a long one, and then rests. */
+/**
+ * While a list is read, no log can be downloaded. A slow radio needs a minute for a long one, and then rests. Without a
+ * list there is nothing to wait for.
+ */
 const REST_AFTER_LIST = 5
 /** The recorder tells nobody of each frame. */
 const COUNT_PERIOD_MS = 1000
@@ -41,7 +44,8 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
   // A list that is being read would refuse the erase that the user is just confirming.
   const listIfIdle = async () => {
     const begunMs = performance.now()
-    if (isAsking || logs.getSnapshot().blocked || begunMs < nextListMs) return
+    const { blocked, logs: listed } = logs.getSnapshot()
+    if (isAsking || blocked || (listed.length > 0 && begunMs < nextListMs)) return
     await logs.list().catch(failure => screen.act(() => Promise.reject(failure)))
     const endedMs = performance.now()
     nextListMs = endedMs + (endedMs - begunMs) * REST_AFTER_LIST

@@ -127,7 +127,6 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   )
   #heard: RuntimeSnapshot | undefined
   #baselineParameters = ""
-  /** As the last wizard found it: to a copter, a new mapping counts only after a restart. */
   /** The receipt time of the frame that the wizard has seen last. */
   #lastFrame: number | undefined
 
