@@ -38,6 +38,7 @@ export class FtpRequests {
   #lastTransferActivityAtMs = 0
   /** What the vehicle took for its last answer, or from one packet of a burst to the next. */
   #answerMs = 0
+  #wasRepeated = false
 
   constructor(link: FtpLink) {
     this.#link = link
@@ -61,15 +62,18 @@ export class FtpRequests {
     const message = this.#build(request)
     const seqNumber = this.#sequence
     this.#sequence = (seqNumber + 1) % 0x10000
-    const sentAtMs = this.#lastTransferActivityAtMs
+    const firstSentAtMs = this.#lastTransferActivityAtMs
+    let sentAtMs = firstSentAtMs
     return new Promise((resolve, reject) => {
       const { scheduler, session } = this.#link
-      const transmit = () =>
+      const transmit = () => {
+        sentAtMs = scheduler.nowMs()
         session
           .send(message)
           .catch((error: unknown) =>
             waiter.settle(error instanceof Error ? error : new Error("Unknown MAVFTP send error.")),
           )
+      }
       const { patienceMs } = this
       const resend = scheduler.repeat(transmit, patienceMs)
       const limitMs = Math.max(timeoutMs, SENDINGS * patienceMs)
@@ -83,7 +87,10 @@ export class FtpRequests {
           resend.cancel()
           timer.cancel()
           if (outcome instanceof Error) return reject(outcome)
-          this.#noteAnswer(sentAtMs)
+          // One request got lost. Where every one is repeated, the answers come late.
+          const isRepeated = sentAtMs > firstSentAtMs
+          this.#noteAnswer(this.#wasRepeated ? firstSentAtMs : sentAtMs)
+          this.#wasRepeated = isRepeated
           if (outcome.opcode === MAV_FTP_OPCODE.ACK) resolve(outcome)
           else reject(MavftpRequestError.from(outcome))
         },

@@ -56,10 +56,12 @@ test("losses cost a second reading of the gaps, not of the file", async () => {
   expect(packets).toBeLessThan((FILE_BYTES / 239) * 1.25)
 })
 
-test("a file goes up byte for byte, with 5 % of the packets lost", async () => {
-  const { client, vehicle, finish } = await meetDisk()
-  loseFileMessages(vehicle, losing(5))
+test("a file goes up byte for byte, with 10 % of the packets lost, and no loss slows the rest", async () => {
+  const { clock, client, vehicle, finish } = await meetDisk()
+  loseFileMessages(vehicle, losing(10))
+  const startMs = clock.nowMs()
   expect(await finish(client.uploadRemoteFile("/new.bin", someBytes(FILE_BYTES)))).toBeUndefined()
+  expect(clock.nowMs() - startMs).toBeLessThan(180_000)
   expect([...vehicle.files.keys()]).toEqual(["/new.bin"])
   expect(isSame(vehicle.files.get("/new.bin"), someBytes(FILE_BYTES))).toBe(true)
 })
