@@ -4,6 +4,7 @@ import { errorText } from "../../basics/errorText"
 import type { DesktopBridge } from "../../contracts/desktop"
 import type { Transport } from "../../contracts/link"
 import type { Scheduler } from "../../contracts/Scheduler"
+import { VEHICLE_SILENT } from "../../editing/guards"
 import { NativeSocketTransport } from "../../runtime/links/NativeSocketTransport"
 import { type SerialLinkInUse, WebSerialTransport } from "../../runtime/links/WebSerialTransport"
 import { CorrectionFeed } from "./CorrectionFeed"
@@ -84,7 +85,7 @@ export class PositioningAdapter {
   async start(config: CorrectionSourceConfig): Promise<void> {
     const { connected, stale, injection } = this.session.getSnapshot()
     if (this.#isStarting || injection.active) throw new Error("请先停止当前差分连接。")
-    if (!connected || stale) throw new Error("请先连接飞控。")
+    if (!connected || stale) throw new Error(connected ? VEHICLE_SILENT : "请先连接飞控。")
     const { label, open } = this.#check(config)
     const feed = new CorrectionFeed(this.session, label)
     this.#isStarting = true

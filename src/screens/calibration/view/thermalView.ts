@@ -1,6 +1,7 @@
 // The temperature calibration: the form that prepares a run, or the run itself.
 import { rounded } from "../../../basics/numbers"
 import { copterDocs } from "../../../basics/outsideAddresses"
+import { VEHICLE_SILENT } from "../../../editing/guards"
 import { parseValueText, shortestValueText } from "../../../parameters/values"
 import {
   type Content,
@@ -100,6 +101,7 @@ export function thermalView(view: View): Markup {
 }
 
 function blockingReason(view: View): string {
+  if (view.silent) return VEHICLE_SILENT
   if (!view.connected) return "请先连接飞控。"
   if (!view.ready) return view.readinessReason
   if (view.busy) return "正在准备参数，请稍候。"
@@ -156,7 +158,8 @@ function imuForm(view: View, { id, tmax, accelCalTemp, gyroCalTemp }: ImuThermal
 
 function runCard(view: View, run: ThermalRunSnapshot): Markup {
   const mismatch = !run.identityMatches && "飞控身份尚未确认或不匹配。"
-  const trouble = view.connected ? mismatch : "连接已断开，请重连查看飞控学习状态。"
+  const lost = view.silent ? VEHICLE_SILENT : "连接已断开，请重连查看飞控学习状态。"
+  const trouble = view.connected ? mismatch : lost
   return html`
     <section class="card stack thermal-run">
       <h3>${PHASE_TITLES[run.phase]}</h3>
