@@ -68,20 +68,34 @@ test("the compensation takes hundredths of a volt", async () => {
   expect([16.805, 8.075, 16.799999].map(toHundredths)).toEqual([16.81, 8.08, 16.8])
 })
 
-test("a new source locks the monitor's other fields until the vehicle has restarted, also when its answer got lost", async () => {
-  const { battery, vehicle, clock, finish } = await meet()
-  const first = () => battery.getSnapshot().monitors[0]
-  loseEcho(vehicle)
-  await finish(battery.setAndApply("BATT_MONITOR", 3), 8000)
-  expect(battery.getSnapshot().rebootRequired).toBe(true)
-  expect([first()?.source.editable, first()?.fields.some(field => field.editable)]).toEqual([true, false])
-  await expect(battery.setAndApply("BATT_CAPACITY", 5000)).rejects.toThrow("监测器来源或引脚已变化")
-  vehicle.telemetry = { ...atRest }
-  await clock.passAsync(1000)
-  vehicle.reboot(1000)
-  await clock.passAsync(15_000)
-  expect([battery.getSnapshot().rebootRequired, first()?.fields[0]?.editable]).toEqual([false, true])
-})
+test.each<[string, (meeting: Awaited<ReturnType<typeof meet>>) => unknown]>([
+  ["its answer got lost", ({ vehicle }) => loseEcho(vehicle)],
+  [
+    "the vehicle fell silent behind it",
+    ({ vehicle, clock }) => {
+      loseEcho(vehicle)
+      clock.schedule(() => (vehicle.silent = true), 100)
+      clock.schedule(() => (vehicle.silent = false), 8000)
+    },
+  ],
+])(
+  "a new source locks the monitor's other fields until the next start, also when %s",
+  async (_name, disturb) => {
+    const meeting = await meet()
+    const { battery, vehicle, clock, finish } = meeting
+    const first = () => battery.getSnapshot().monitors[0]
+    disturb(meeting)
+    await finish(battery.setAndApply("BATT_MONITOR", 3), 15_000)
+    expect(battery.getSnapshot().rebootRequired).toBe(true)
+    expect([first()?.source.editable, first()?.fields.some(field => field.editable)]).toEqual([true, false])
+    await expect(battery.setAndApply("BATT_CAPACITY", 5000)).rejects.toThrow("监测器来源或引脚已变化")
+    vehicle.telemetry = { ...atRest }
+    await clock.passAsync(1000)
+    vehicle.reboot(1000)
+    await clock.passAsync(15_000)
+    expect([battery.getSnapshot().rebootRequired, first()?.fields[0]?.editable]).toEqual([false, true])
+  },
+)
 
 test("drafts that were not confirmed stay", async () => {
   const { battery, vehicle, finish } = await meet()

@@ -77,7 +77,7 @@ type BatteryState = EditingState & {
   readonly capture: BatteryCalibrationCapture | undefined
   /** The prefixes of the monitors that wait for a restart. */
   readonly pendingSources: readonly string[]
-  /** A new source or pin whose answer was lost. */
+  /** A new source or pin that was sent, and not yet confirmed. It may have arrived all the same. */
   readonly unanswered: BatteryDraft | undefined
 }
 
@@ -203,8 +203,8 @@ export class BatteryConfigurationController extends EditingController<
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {
-    const { unanswered, pendingSources } = this.state
-    if (!unanswered || !hasArrived(vehicle, unanswered)) return
+    const { busy, unanswered, pendingSources } = this.state
+    if (busy || !unanswered || !hasArrived(vehicle, unanswered)) return
     this.update({
       unanswered: undefined,
       rebootRequired: true,
@@ -285,25 +285,27 @@ export class BatteryConfigurationController extends EditingController<
       options: ({ id }, vehicle) => ({ batteryReference: referenceFor(vehicle, id) }),
       changedText,
       mismatchText: id => `${id} 回读不一致。`,
-      onSending: ({ id }, done) =>
-        this.update({ progress: `正在写入 ${done + 1} / ${items.length} · ${id}` }),
+      onSending: (item, done) =>
+        this.update({
+          progress: `正在写入 ${done + 1} / ${items.length} · ${item.id}`,
+          unanswered: needsRestart(item) ? item : undefined,
+        }),
       onConfirmed: item =>
         this.update({
           drafts: withoutDraft(this.state.drafts, item.id),
           rebootRequired: this.state.rebootRequired || needsRestart(item),
+          unanswered: undefined,
         }),
     })
     this.#writtenAtMs = this.#clock.nowMs()
     if (outcome.end === "overtaken") return false
     const count = outcome.confirmed.length
-    const wasLost = outcome.end === "failed" && outcome.wasSent && needsRestart(outcome.item)
     this.update({
       // Only now, so that both pins of a monitor can be written in one run.
       pendingSources: [
         ...this.state.pendingSources,
         ...outcome.confirmed.filter(needsRestart).map(({ id }) => prefixOf(id)),
       ],
-      unanswered: wasLost ? outcome.item : undefined,
       ...(outcome.end === "done"
         ? { note: `已写入并回读确认 ${count} 项。` }
         : { error: `已确认 ${count} / ${items.length} 项；其余未确认，请核对后重试。${outcome.reason}` }),
