@@ -80,7 +80,7 @@ describe("six postures", () => {
     await clock.passAsync(1500)
     expect(now().action).toMatchObject({ status: "failed" })
     await run(calibration.start("accelerometer"), 3000)
-    expect(now()).toMatchObject({ active: true, action: { step: 0, canNext: true } })
+    expect(now()).toMatchObject({ active: true, note: "", action: { step: 0, canNext: true } })
     expect(vehicle.heard("COMMAND_ACK")).toEqual([])
   })
 

@@ -105,7 +105,8 @@ export class GuidedCalibration {
       this.#ownTool = tool
       // One that another ground station began is taken over: to run it again would confirm its present posture.
       if (tool !== "accelerometer" || !this.running()) await runtime.runGuidedAction(`calibrate-${tool}`)
-      if (this.running()) host.update({ note: REQUESTED })
+      const action = this.running()
+      if (action) host.update({ note: noteFor(action) })
     })
   }
 
@@ -152,7 +153,11 @@ export class GuidedCalibration {
   observe(vehicle: RuntimeSnapshot): void {
     const tool = this.#ownTool
     const action = tool && vehicle.guidedActions[`calibrate-${tool}`]
-    if (!action || isActiveGuidedAction(action)) return
+    if (!action) return
+    if (isActiveGuidedAction(action)) {
+      if (this.#host.state.note === REQUESTED) this.#host.update({ note: noteFor(action) })
+      return
+    }
     this.#ownTool = undefined
     if (action.status === "succeeded") void this.#takeSuccess(tool)
     else if (action.status === "failed") this.#host.update({ note: "" })
@@ -181,6 +186,9 @@ export class GuidedCalibration {
     }
   }
 }
+
+/** Once the vehicle has answered, its own state says what to do. */
+const noteFor = ({ status }: GuidedAction): string => (status === "requested" ? REQUESTED : "")
 
 const stepOf = (action: GuidedAction): number =>
   ACCEL_CALIBRATION_STEPS.findIndex(({ ctaLabel }) => ctaLabel === action.ctaLabel)

@@ -13,6 +13,7 @@ import {
 } from "../../editing/EditingController"
 import { guardText, isLinkUp, isTableComplete, parameterToolGuard, refuse } from "../../editing/guards"
 import { validateWorkbookValue } from "../../metadata/workbook"
+import { isMavftpNotFound } from "../../parameters/mavftp/errors"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import {
   fieldValue,
@@ -76,7 +77,7 @@ export class ServoConfigurationController extends EditingController<
     const result = await runtime
       .downloadRemoteFile(TIMERS_PATH)
       .then(readTimers)
-      .catch(failure => ({ timerStatus: `当前模式不可用：${errorText(failure, "读取失败。")}` }))
+      .catch(failure => ({ timerStatus: `当前模式不可用：${timerFailure(failure)}` }))
     if (isCurrent() && isNewest()) this.update({ ...result, timerLoading: false })
   }
 
@@ -147,6 +148,10 @@ export class ServoConfigurationController extends EditingController<
 
 const boardIdentity = ({ hardware: { board } }: RuntimeSnapshot): string =>
   JSON.stringify([board?.reportedBoardName, board?.boardType, board?.firmwareGitHash, board?.uid])
+
+// Old firmware lacks the file, and so does a simulator.
+const timerFailure = (failure: unknown): string =>
+  isMavftpNotFound(failure) ? "飞控没有提供 timers.txt。" : errorText(failure, "读取失败。")
 
 function readTimers(file: Uint8Array): Pick<ServoState, "timers" | "timerStatus"> {
   if (file.length > TIMERS_MAX_BYTES) throw new Error("timers.txt 超出大小限制。")
