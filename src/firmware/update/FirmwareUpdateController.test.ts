@@ -130,11 +130,13 @@ test.each<[string, (board: Board) => unknown, string]>([
   },
 )
 
-test("a refused restart says that the file is in place", async () => {
+test("a write holds the link and the window, and a refused restart says that the file is in place", async () => {
   const { vehicle, firmware, download, finish } = await meetBoard()
   await download()
   vehicle.onCommand(246, 4)
-  expect(await finish(firmware.flash({ confirmed: true }))).toContain("再次上电可能触发升级")
+  const flashed = finish(firmware.flash({ confirmed: true }))
+  expect([firmware.getSnapshot().writing, firmware.held().closing]).toEqual([true, expect.any(String)])
+  expect(await flashed).toContain("再次上电可能触发升级")
 })
 
 test.each<[string, (board: Board) => void]>([

@@ -17,10 +17,17 @@ const swapBoard = (vehicle: ScriptedVehicle, change: () => void) => {
   vehicle.later(() => (vehicle.silent = false), 4500)
 }
 
-test.each<[string, (vehicle: ScriptedVehicle) => void]>([
+test.each<[string, (vehicle: ScriptedVehicle, clock: FakeScheduler) => void]>([
   ["a restart too short for a gap, which ends all streams", vehicle => vehicle.reboot(700)],
   ["a long restart", vehicle => vehicle.reboot(6000)],
   ["a restart in a gap, up again for longer than before", vehicle => vehicle.reboot(9000, 8000)],
+  [
+    "a restart while the computer slept, half an hour ago",
+    (vehicle, clock) => {
+      clock.correctWallClock(3_600_000)
+      vehicle.reboot(100, 1_800_000)
+    },
+  ],
   ["another board that has been on for longer", vehicle => vehicle.exchange({ uid: 50 }, 2000, 90_000)],
   ["another board, switched on at the same time", vehicle => vehicle.exchange({ uid: 50 }, 2000, 7000)],
   ["another kind of vehicle", vehicle => vehicle.exchange({ type: 1, uid: 50 })],
@@ -35,7 +42,7 @@ test.each<[string, (vehicle: ScriptedVehicle) => void]>([
   })
   vehicle.parameters.delete("OLD")
   vehicle.setParameter("KEPT", 3)
-  happen(vehicle)
+  happen(vehicle, clock)
   await clock.passAsync(12_000)
   expect(Object.fromEntries(firstOfRevision)).toEqual({ 0: 2, 1: 0 })
   const { parameters, hardware, liveVerification } = runtime.getSnapshot()
