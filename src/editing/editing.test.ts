@@ -3,7 +3,7 @@ import { meetVehicle } from "../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../test/support/workbook"
 import { loseEcho } from "../../test/vehicle/parameters"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
-import { AT_REST, EditingController, type EditingState } from "./EditingController"
+import { AT_REST, EditingController, type EditingRun, type EditingState } from "./EditingController"
 import { type Guard, guardText, isDisarmed, isVehicleThere, refuse, VEHICLE_SILENT } from "./guards"
 import { parameterValue } from "./vehicleFacts"
 import type { WriteItem, WriteRun } from "./writeRun"
@@ -24,7 +24,7 @@ class Winch extends EditingController<
     super(AT_REST)
   }
 
-  write(more: Partial<WriteRun<WriteItem>> = {}) {
+  write(more: Partial<EditingRun<WriteItem>> = {}) {
     const texts = { changedText: (id: string) => `${id} changed`, mismatchText: () => "mismatch" }
     return this.writeRun({ items: ITEMS, guard: GUARD, ...texts, ...more })
   }
@@ -129,6 +129,20 @@ test("an answer with another value confirms nothing, and ends the run", async ()
   const setParameter = vi.spyOn(runtime, "setParameter").mockResolvedValue(answer)
   expect(await winch.write()).toMatchObject({ end: "failed", reason: "mismatch", confirmed: [] })
   expect(setParameter).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ["was answered", 9, 0.1, true],
+  ["was not, but is there", 1, 0.1, true],
+  ["did not arrive", 1, 1, false],
+])("a restart is asked for after a value that %s", async (_name, nth, stored, expected) => {
+  const { winch, clock, vehicle } = await meet()
+  loseEcho(vehicle, nth)
+  void winch.write({ items: ITEMS.slice(0, 1), needsRestart: () => true })
+  await clock.passAsync(50)
+  vehicle.parameters.set("A", { ...vehicle.parameters.get("A"), value: stored } as never)
+  await clock.passAsync(15_000)
+  expect(winch.getSnapshot()).toMatchObject({ busy: false, rebootRequired: expected })
 })
 
 test("nothing is sent when the last item is refused", async () => {

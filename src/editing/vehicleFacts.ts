@@ -5,6 +5,7 @@ import type { TableReference } from "../contracts/reference"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { nearestWorkbookContext } from "../metadata/workbookContext"
 import { workbookState } from "../metadata/workbookData"
+import { parameterValuesEqual } from "../parameters/values"
 
 type Table = Pick<RuntimeSnapshot, "parameters"> | undefined
 
@@ -81,7 +82,10 @@ export function oncePerTable<More extends readonly unknown[], Result>(
 }
 
 /** The vehicle holds the value of a write that it has not answered. */
-export const hasArrived = (
+export function hasArrived(
   vehicle: RuntimeSnapshot | undefined,
-  write: { readonly id: string; readonly value: number } | undefined,
-): boolean => write !== undefined && parameterValue(vehicle, write.id) === write.value
+  { id, value }: { readonly id: string; readonly value: number },
+): boolean {
+  const entry = parametersById(vehicle).get(id)
+  return entry !== undefined && parameterValuesEqual(entry.value, value, entry.paramType)
+}

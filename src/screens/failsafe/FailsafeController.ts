@@ -6,8 +6,7 @@ import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse } from "../../editing/guards"
-import { hasArrived, nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
-import type { WriteItem } from "../../editing/writeRun"
+import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
 import { judgeWorkbookValue } from "../../metadata/workbook"
 import { parseValueText } from "../../parameters/values"
@@ -26,22 +25,17 @@ export type FailsafeSnapshot = Pick<EditingState, "busy" | "error" | "rebootRequ
 
 export type FailsafeWriteItem = { readonly id: string; readonly raw: string }
 
-type State = EditingState & {
-  /** A change that counts after a restart, and whose answer was lost. */
-  readonly unanswered: WriteItem | undefined
-}
-
 const firmwareOf = (vehicle: RuntimeSnapshot | undefined) => vehicle?.hardware.board?.firmwareVersionParts
 
 const GUARD = parameterToolGuard(vehicle => nearestContext(vehicle) !== undefined)
 
-export class FailsafeController extends EditingController<State, FailsafeSnapshot> {
+export class FailsafeController extends EditingController<EditingState, FailsafeSnapshot> {
   readonly #groups = oncePerTable(vehicle =>
     listFailsafeGroups(parametersById(vehicle), nearestContext(vehicle), firmwareOf(vehicle)),
   )
 
   constructor() {
-    super({ ...AT_REST, unanswered: undefined })
+    super(AT_REST)
   }
 
   setValue(id: string, raw: string): Promise<void> {
@@ -75,20 +69,15 @@ export class FailsafeController extends EditingController<State, FailsafeSnapsho
       whenHeld: "skip",
       mismatchText: id => `${id} 回读不一致。`,
       onSending: ({ id }) => this.update({ progress: `正在写入并回读 ${id}` }),
-      onConfirmed: ({ id }) => void (this.#needsRestart(id) && this.update({ rebootRequired: true })),
+      needsRestart: ({ id }) =>
+        id === "BRD_OPTIONS" || this.#field(id, this.vehicle)?.meta.rebootRequired === true,
     })
     if (outcome.end === "done") return this.update({ note: success })
     if (outcome.end === "overtaken")
       throw new Error(outcome.wasSent ? "连接已改变，未确认写入结果。" : "连接已改变，已停止剩余写入。")
-    if (outcome.wasSent && this.#needsRestart(outcome.item.id)) this.update({ unanswered: outcome.item })
     const ids = outcome.confirmed.map(({ id }) => id).join("、")
     this.update({ error: outcome.reason + (ids && ` 已确认：${ids}；其余未完成，请检查当前值后重试。`) })
     throw new Error(this.state.error)
-  }
-
-  protected override observe(vehicle: RuntimeSnapshot): void {
-    if (hasArrived(vehicle, this.state.unanswered))
-      this.update({ unanswered: undefined, rebootRequired: true })
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): FailsafeSnapshot {
@@ -114,10 +103,6 @@ export class FailsafeController extends EditingController<State, FailsafeSnapsho
     const { bit, current } = field
     if (bit !== undefined && value !== withBit(current, bit, hasBit(value, bit)))
       throw new Error("此控件仅允许修改对应保护位。")
-  }
-
-  #needsRestart(id: string): boolean {
-    return id === "BRD_OPTIONS" || this.#field(id, this.vehicle)?.meta.rebootRequired === true
   }
 
   #field(id: string, vehicle: RuntimeSnapshot | undefined): FailsafeField | undefined {

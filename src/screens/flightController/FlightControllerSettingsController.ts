@@ -60,10 +60,8 @@ export class FlightControllerSettingsController extends EditingController<
       whenHeld: "skip",
       mismatchText: () => `${id} 回读不一致。`,
       onSending: () => this.update({ progress: `正在写入并回读 ${id}` }),
-      onConfirmed: () => {
-        const { rebootRequired } = lookupWorkbookReference(id, nearestContext(this.vehicle))
-        this.update({ note: `${id} 已写入并回读确认。`, ...(rebootRequired && { rebootRequired }) })
-      },
+      needsRestart: () => lookupWorkbookReference(id, nearestContext(this.vehicle)).rebootRequired,
+      onConfirmed: () => this.update({ note: `${id} 已写入并回读确认。` }),
     })
     if (outcome.end === "overtaken") throw new Error("连接已改变，未确认写入结果。")
     if (outcome.end === "done") return

@@ -209,14 +209,14 @@ export class LinkSecurityController extends EditingController<
       check: () => refuse(validateWorkbookValue(id, value, context, this.allowOutOfRange)),
       options: () => ({ tableReference: context }),
       mismatchText: () => "回读值不一致。",
+      needsRestart: () => meta.rebootRequired,
     })
     if (outcome.end === "overtaken") throw new Error("连接已改变，写入结果未确认。")
     if (outcome.end === "failed") {
       this.update({ error: outcome.reason })
       throw new Error(outcome.reason)
     }
-    const rebootRequired = this.state.rebootRequired || meta.rebootRequired
-    this.update({ note: `${id} 已写入并回读确认。`, rebootRequired })
+    this.update({ note: `${id} 已写入并回读确认。` })
   }
 
   protected override whileAttached(runtime: SecurityRuntime): readonly (() => void)[] {

@@ -70,7 +70,7 @@ export class NetworkConfigurationController extends EditingController<
       },
       options: () => (context ? { tableReference: context } : {}),
       mismatchText: id => `${id}：回读值不一致。`,
-      onConfirmed: () => this.update({ rebootRequired: true }),
+      needsRestart: () => true,
     })
     if (outcome.end === "overtaken") throw new Error("连接已改变，写入结果未确认。")
     if (outcome.end === "done") return this.update({ note: "已写入并回读确认；重启飞控后生效。" })

@@ -154,9 +154,7 @@ export class OsdConfigurationController extends EditingController<
     let confirmed = 0
     const settle = ({ id }: ParameterDraft) => {
       confirmed++
-      const needsReboot = /reboot/i.test(lookupOsdReference(id, version)?.notes ?? "")
-      const { drafts, rebootRequired } = this.state
-      this.update({ drafts: withoutDraft(drafts, id), rebootRequired: rebootRequired || needsReboot })
+      this.update({ drafts: withoutDraft(this.state.drafts, id) })
     }
     const outcome = await this.writeRun({
       items,
@@ -166,6 +164,7 @@ export class OsdConfigurationController extends EditingController<
       whenHeld: "skip",
       changedText: id => `${id} 已改变，停止剩余写入。`,
       mismatchText: id => `${id} 回读不一致。`,
+      needsRestart: ({ id }) => /reboot/i.test(lookupOsdReference(id, version)?.notes ?? ""),
       onSending: ({ id }, done) =>
         this.update({ progress: `写入并回读 ${id} · ${done + 1}/${items.length}` }),
       onConfirmed: settle,

@@ -246,13 +246,11 @@ export class ParameterTableModel extends EditingController<
       changedText: id => `${id} 在写入前发生变化。`,
       mismatchText: id => `${id} 回读不一致，未确认写入。`,
       onSending: ({ id }, done) => this.update({ progress: `写入并回读 ${id} · ${done} / ${plan.length}` }),
-      onConfirmed: ({ id, definition }) => {
+      needsRestart: ({ definition }) => definition?.rebootRequired === true,
+      onConfirmed: ({ id }) => {
         this.#drafts.clearDraft(id)
         this.#confirmedCount++
-        this.update({
-          originals: withoutDraft(this.state.originals, id),
-          rebootRequired: this.state.rebootRequired || definition?.rebootRequired === true,
-        })
+        this.update({ originals: withoutDraft(this.state.originals, id) })
       },
     })
     const confirmed = outcome.confirmed.length

@@ -159,8 +159,8 @@ export class SerialConfigurationController extends EditingController<
       changedText,
       mismatchText: id => `${id} 回读不一致。`,
       onSending: ({ id }, done) => this.update({ progress: `${done} / ${plan.length} · ${id}` }),
-      onConfirmed: ({ id }) =>
-        this.#change({ drafts: withoutDraft(this.state.drafts, id), rebootRequired: true }),
+      needsRestart: () => true,
+      onConfirmed: ({ id }) => this.#change({ drafts: withoutDraft(this.state.drafts, id) }),
     })
     const count = outcome.confirmed.length
     this.#report(runtime, outcome, {

@@ -113,13 +113,10 @@ export class ServoConfigurationController extends EditingController<
       options: () => ({ tableReference: context }),
       mismatchText: () => `${id} 回读不一致，未确认写入。`,
       onSending: () => this.update({ progress: `写入并回读 ${id}` }),
+      needsRestart: () => field.meta.rebootRequired,
     })
     if (outcome.end === "failed") throw new Error(outcome.reason)
-    if (outcome.end === "done")
-      this.update({
-        note: `${id} 已写入并回读确认。`,
-        rebootRequired: this.state.rebootRequired || field.meta.rebootRequired,
-      })
+    if (outcome.end === "done") this.update({ note: `${id} 已写入并回读确认。` })
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {

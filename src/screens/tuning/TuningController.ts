@@ -8,12 +8,13 @@ import { NO_DRAFTS, withoutDraft } from "../../editing/drafts"
 import {
   AT_REST,
   EditingController,
+  type EditingRun,
   type EditingRuntime,
   type EditingState,
 } from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse, STILL_WRITING } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
-import type { WriteOutcome, WriteRun } from "../../editing/writeRun"
+import type { WriteOutcome } from "../../editing/writeRun"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import { BATTERY_CHEMISTRIES } from "./airframe"
 import { type InitialTuneInput, type InitialTuneRow, initialTuneValues } from "./initialTune"
@@ -195,7 +196,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
     this.update({ drafts, error: "", note: "修改已加入待确认列表。" })
   }
 
-  #runOf(items: readonly TuningDraft[], { context, fieldsById }: TuningTable): WriteRun<TuningDraft> {
+  #runOf(items: readonly TuningDraft[], { context, fieldsById }: TuningTable): EditingRun<TuningDraft> {
     const changedText = (id: string) => `${id} 当前值已变化，请重新编辑。`
     return {
       items,
@@ -207,10 +208,8 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
       whenHeld: "write",
       mismatchText: () => "回读不一致。",
       onSending: ({ id }, done) => this.update({ progress: `正在写入 ${id}（${done + 1}/${items.length}）` }),
-      onConfirmed: ({ error: _, ...draft }) => {
-        this.#replaceDraft({ ...draft, status: "confirmed" })
-        if (fieldsById.get(draft.id)?.meta.rebootRequired) this.update({ rebootRequired: true })
-      },
+      needsRestart: ({ id }) => fieldsById.get(id)?.meta.rebootRequired === true,
+      onConfirmed: ({ error: _, ...draft }) => this.#replaceDraft({ ...draft, status: "confirmed" }),
     }
   }
 
