@@ -83,10 +83,11 @@ export class DesktopStartup {
     await Promise.race([this.#disconnectPage(), sleep(LAST_WORDS_MS)])
     // The links go after the browser: a page that is closing may still be sending the stop of a motor.
     const links = Promise.resolve(this.#shell?.close()).finally(() => this.#sockets.closeAll())
-    const closing = [this.#webHost?.close(), links, video, this.#updates?.close()]
+    const closing = [this.#webHost?.close(), links, video, this.#updates?.close(), allFinished()]
     await Promise.race([Promise.allSettled(closing), sleep(QUIT_MS)])
-    await Promise.race([allFinished(), sleep(FINISH_MS)])
+    // A large log may take longer. Whoever starts the application again meanwhile need not wait for it.
     await this.#instance?.release()
+    await Promise.race([allFinished(), sleep(FINISH_MS)])
     process.exit(exitCode)
   }
 
