@@ -26,6 +26,9 @@ export type ParamPack = {
   readonly defaultsByParamId: ReadonlyMap<string, number>
 }
 
+/** The table is another size than its header says: a vehicle that has just started may have counted too early. */
+export class MiscountedParamPackError extends Error {}
+
 const MAGIC_PLAIN = 0x671b
 const MAGIC_WITH_DEFAULTS = 0x671c
 const HEADER_BYTES = 6
@@ -60,8 +63,8 @@ export function decodeParamPack(bytes: Uint8Array, { strict = false } = {}): Par
   const withDefaults = magicOf(bytes) === MAGIC_WITH_DEFAULTS
   const numParams = view.getUint16(2, true)
   const totalParams = view.getUint16(4, true)
-  const demand = (holds: boolean, otherwise: string) => {
-    if (strict && !holds) throw new Error(otherwise)
+  const demand = (holds: boolean, otherwise: string, Failure: new (text: string) => Error = Error) => {
+    if (strict && !holds) throw new Failure(otherwise)
     return holds
   }
   demand(numParams > 0 && numParams === totalParams, "Invalid param.pck full-table counts")
@@ -99,12 +102,12 @@ export function decodeParamPack(bytes: Uint8Array, { strict = false } = {}): Par
 
     const { paramType } = type
     entries.push({ name, value, paramType, nonDefault: hasDefault, ...(withDefaults && { defaultValue }) })
-    demand(entries.length <= numParams, "Extra param.pck entries")
+    demand(entries.length <= numParams, "Extra param.pck entries", MiscountedParamPackError)
     names.add(name)
     previousName = name
     at = end
   }
-  demand(entries.length === numParams, "Incomplete param.pck table")
+  demand(entries.length === numParams, "Incomplete param.pck table", MiscountedParamPackError)
 
   const nonDefaultParamIds = new Set(entries.filter(entry => entry.nonDefault).map(entry => entry.name))
   const defaultsByParamId = new Map<string, number>()

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { losing, manyParameters, ParameterBench } from "../../../test/support/ParameterBench"
-import type { ParamPack } from "../paramPack"
+import { MiscountedParamPackError, type ParamPack } from "../paramPack"
 
 const packOf = (bench: ParameterBench): ParamPack => {
   const entries = bench.parameters.map(parameter => ({ ...parameter, nonDefault: false, defaultValue: 1 }))
@@ -94,6 +94,19 @@ test("the packed file brings the table, however slowly, and newer values win ove
   expect(bench.domain.getStats()).toMatchObject({ status: "complete", downloaded: 300, total: 300 })
   expect(bench.domain.getParameter("P_7")).toMatchObject({ value: 42, defaultValue: 1, index: 7 })
   expect(bench.domain.getParameterPackState()).toMatchObject({ phase: "complete", withDefaults: true })
+  expect(bench.sent).toEqual([])
+})
+
+test("a packed file that a starting vehicle counted too early is asked for again", async () => {
+  const files = [
+    () => Promise.reject(new MiscountedParamPackError("Extra entries")),
+    async () => packOf(bench),
+  ]
+  const bench: ParameterBench = new ParameterBench(manyParameters(10), {
+    downloadParameterPack: () => files.shift()?.() ?? Promise.reject(new Error("No more")),
+  })
+  await bench.domain.requestParameterList()
+  expect(bench.domain.getStats()).toMatchObject({ status: "complete", downloaded: 10 })
   expect(bench.sent).toEqual([])
 })
 

@@ -3,7 +3,7 @@ import type { TransferProgress } from "../../contracts/files"
 import { abortableWait, createAbortHandle } from "../abort"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import { NO_INDEX, type ReceivedParameter } from "../ParameterTable"
-import type { ParamPack } from "../paramPack"
+import { MiscountedParamPackError, type ParamPack } from "../paramPack"
 
 /** The silence that is allowed: a slow radio takes far longer for the whole file. */
 const PARAMETER_PACK_TIMEOUT_MS = 15_000
@@ -29,8 +29,14 @@ export async function fetchParameterPack(
     }
     onProgress(progress)
   }
+  const fetch = () => abortableWait(download({ signal: givenUp, onProgress: report }), givenUp)
   try {
-    return await abortableWait(download({ signal: givenUp, onProgress: report }), givenUp)
+    return await fetch().catch(error => {
+      if (!(error instanceof MiscountedParamPackError)) throw error
+      // The vehicle counts again once its file was read to the end. Value by value takes far longer.
+      bytesReceived = 0
+      return fetch()
+    })
   } catch (error) {
     throw late.signal.aborted ? new Error("Param pack download timed out.") : error
   } finally {

@@ -48,7 +48,10 @@ test("asks again for a version and a board's name that got lost", async () => {
   vehicle.banner = ["Frame: QUAD/PLUS", name]
   vehicle.whenSaying("AUTOPILOT_VERSION", { lose: true, times: 1 })
   vehicle.whenSaying("STATUSTEXT", { lose: true, times: 2 })
-  await clock.passAsync(6000)
+  await clock.passAsync(1100)
+  const files = runtime.listRemoteDirectory("/")
+  await clock.passAsync(4900)
+  await expect(files).resolves.toBeInstanceOf(Array)
   const { hardware, statusTexts } = runtime.getSnapshot()
   expect(hardware.board).toMatchObject({ firmwareVersion: "4.7.0", reportedBoardName: "MatekH743" })
   expect(statusTexts.map(({ text }) => text)).toContain(

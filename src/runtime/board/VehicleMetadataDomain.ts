@@ -26,6 +26,8 @@ import { ParameterOrder } from "./ParameterOrder"
 import { UartsFileWatch, type UartsFileWatchHost, type UartsRefreshContext } from "./UartsFileWatch"
 
 const VERSION_TIMEOUT_MS = 3000
+/** Long enough for a second request: a radio may lose the first, or its answer. */
+const SUPPORT_TIMEOUT_MS = 8000
 /** Only the banner names the board, and not every board has a name. */
 const BANNER_REQUESTS = 5
 /** All of its lines have come by then. */
@@ -160,7 +162,7 @@ export class VehicleMetadataDomain {
       this.#autopilotVersionRequested = true
       void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
     }
-    const board = await this.waitForAutopilotVersion().result
+    const board = await this.waitForAutopilotVersion(SUPPORT_TIMEOUT_MS).result
     if (!board.ftpSupported) throw new Error(NO_FTP)
   }
 
