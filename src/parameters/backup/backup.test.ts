@@ -56,10 +56,12 @@ GPS1_TYPE,1
   expect(tools.serializeParameterBackupAsParams(backup)).toContain("\n7\t1\tATC_RAT_RLL_P\t0.135\t9\n")
 })
 
-test("a text file may part its fields in any way", () => {
+test("a text file may part its fields in any way, and name no kind of vehicle", () => {
   const text =
-    "ATC_RAT_RLL_P 0.135 # tuned\r\n\r\nATC_RAT_PIT_P,1.5e-1\n1\t1\tANGLE_MAX\t3000\t9\nnothing here\n"
-  expect(tools.parseParameterBackup(text).parameters).toEqual([
+    "# Firmware: ArduPilot 4.6\nATC_RAT_RLL_P 0.135 # tuned\r\n\r\nATC_RAT_PIT_P,1.5e-1\n1\t1\tANGLE_MAX\t3000\t9\nnothing here\n"
+  const { firmware, parameters } = tools.parseParameterBackup(text)
+  expect(firmware).toBe("Unknown")
+  expect(parameters).toEqual([
     { id: "ANGLE_MAX", value: 3000 },
     { id: "ATC_RAT_PIT_P", value: 0.15 },
     { id: "ATC_RAT_RLL_P", value: 0.135 },

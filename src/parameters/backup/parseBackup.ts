@@ -14,7 +14,7 @@ export const NOT_A_BACKUP =
   "Backup file does not match the expected Corvane Configurator parameter backup schema."
 
 /** In the head of our own text files. */
-const FIRMWARE_LINE = /^# *Firmware: *(Ardu[A-Z][a-z]+)/m
+const FIRMWARE_LINE = /^# *Firmware: *(Ardu(?:Copter|Plane|Rover|Sub))/m
 const PARAMETER_NAME = /^[A-Z][A-Z0-9_]*$/
 
 export function parseParameterBackup(nowMs: number, text: string): ParameterBackup {
