@@ -110,7 +110,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     () => globalThis.corvaneLive?.currentVehicleLink() ?? {},
   )
   return {
-    serialConfiguration: new SerialConfigurationController(),
+    serialConfiguration: new SerialConfigurationController(reconnectAfterReboot),
     networkConfiguration: new NetworkConfigurationController(),
     batteryConfiguration: new BatteryConfigurationController(browserScheduler),
     receiver: new ReceiverController(browserScheduler),
@@ -142,7 +142,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
       gpsTime: readLogGpsTime,
       ...logDownloads,
     }),
-    scripting: new ScriptingController(scriptingHost),
+    scripting: new ScriptingController(scriptingHost, reconnectAfterReboot),
     inspector: new InspectorController({ scheduler: browserScheduler, saveText: downloadTextFile }),
     tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
     parameterTable: new ParameterTableModel(createParameterFileCodec()),

@@ -16,7 +16,7 @@ async function meet(more: Readonly<Record<string, number>> = {}) {
   const meeting = await meetVehicle({
     parameters: { ...ports, ...OFF, OSD_TYPE: 0, VTX_ENABLE: 0, VTX_TYPES: 0, ...more },
   })
-  const controller = new SerialConfigurationController()
+  const controller = new SerialConfigurationController(async () => {})
   controller.attach(meeting.runtime)
   const finish = finishWrites(meeting)
   return { ...meeting, controller, finish }

@@ -78,13 +78,15 @@ export class SerialConfigurationController extends EditingController<
   SerialRuntime
 > {
   readonly #fields = oncePerTable(listSerialFields)
+  readonly #reconnect: () => Promise<void>
   readonly #guard: Guard = [
     ...REBOOT_GUARD,
     [vehicle => this.version(vehicle) !== "", "尚未读取到飞控版本，暂不能修改串口配置。"],
   ]
 
-  constructor() {
+  constructor(reconnect: () => Promise<void>) {
     super({ ...AT_REST, drafts: NO_DRAFTS, revision: 0, reference: "" })
+    this.#reconnect = reconnect
   }
 
   override setExpertMode(on: boolean): void {
@@ -244,7 +246,9 @@ export class SerialConfigurationController extends EditingController<
       () => ({ rebootRequired: false, note: "已请求重启，请等待飞控恢复连接。" }),
       failure => ({ error: `重启未确认：${errorText(failure, "请检查连接。")}` }),
     )
-    if (isCurrent()) this.update({ ...result, busy: false, progress: "" })
+    if (!isCurrent()) return
+    this.update({ ...result, busy: false, progress: "" })
+    if (!("error" in result)) await this.#reconnect()
   }
 
   protected override onLinkDown(): void {

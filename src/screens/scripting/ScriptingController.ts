@@ -90,6 +90,7 @@ const OVERTAKEN = "连接或脚本目录已变化，请重新操作。"
 
 export class ScriptingController extends VehicleController<State, ScriptingSnapshot, ScriptingRuntime> {
   readonly #library: ScriptLibrary
+  readonly #reconnect: () => Promise<void>
   readonly #listings = new Turns()
   /** Whether the editor holds changes that were neither saved nor sent. Its dialog answers. */
   isEditing = () => false
@@ -97,8 +98,9 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
   /** The directory is read by itself once in each turn. */
   #listedSession: number | undefined
 
-  constructor(host: ScriptingHost) {
+  constructor(host: ScriptingHost, reconnect: () => Promise<void>) {
     super(AT_REST)
+    this.#reconnect = reconnect
     this.#library = new ScriptLibrary(host, SAMPLE_SCRIPTS, () => this.emit())
   }
 
@@ -208,12 +210,13 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
     })
   }
 
-  reboot(): Promise<void> {
-    return this.#action("重启飞控", async ({ runtime, check }) => {
+  async reboot(): Promise<void> {
+    await this.#action("重启飞控", async ({ runtime, check }) => {
       await runtime.reboot()
       check()
       this.update({ notice: "已发送重启飞控请求，请等待飞控重启后重新连接。" })
     })
+    await this.#reconnect()
   }
 
   #begin(): Step {

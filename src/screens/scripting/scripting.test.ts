@@ -28,7 +28,7 @@ function disk(stored?: unknown) {
 describe("on the vehicle", () => {
   async function meet(files: Record<string, string> = {}) {
     const meeting = await meetVehicle({ files, parameters: { SCR_ENABLE: ["INT8", 0] } })
-    const scripts = new ScriptingController(disk())
+    const scripts = new ScriptingController(disk(), async () => {})
     scripts.attach(meeting.runtime)
     scripts.setActive(true)
     const done = async <Value>(work: Promise<Value>) =>
