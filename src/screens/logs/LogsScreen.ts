@@ -24,17 +24,17 @@ export type LogsPorts = {
 
 const LIST_PERIOD_MS = 10_000
 /**
- * While a list is read, no log can be downloaded. A slow radio needs a minute for a long one, and then rests. Without a
- * list there is nothing to wait for.
+ * While a list is read, no log can be downloaded or erased. A slow radio needs a minute for a long one, and then rests
+ * for so many times as long. Without a list there is nothing to download, so it is tried again sooner.
  */
-const REST_AFTER_LIST = 5
+const REST = { withLogs: 5, withoutLogs: 1 }
 /** The recorder tells nobody of each frame. */
 const COUNT_PERIOD_MS = 1000
 
 export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
   let folderText = folder && ""
   let isAsking = false
-  let nextListMs = 0
+  let lastList = { endedMs: 0, tookMs: 0 }
 
   /** A first download or recording asks for the folder on its way. */
   const thenShowFolder = async (work?: Promise<unknown>) => {
@@ -45,10 +45,11 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
   const listIfIdle = async () => {
     const begunMs = performance.now()
     const { blocked, logs: listed } = logs.getSnapshot()
-    if (isAsking || blocked || (listed.length > 0 && begunMs < nextListMs)) return
+    const restMs = lastList.tookMs * (listed.length > 0 ? REST.withLogs : REST.withoutLogs)
+    if (isAsking || blocked || begunMs < lastList.endedMs + restMs) return
     await logs.list().catch(failure => screen.act(() => Promise.reject(failure)))
     const endedMs = performance.now()
-    nextListMs = endedMs + (endedMs - begunMs) * REST_AFTER_LIST
+    lastList = { endedMs, tookMs: endedMs - begunMs }
   }
   const erase = async () => {
     isAsking = true
@@ -69,7 +70,7 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
     live: () => ({ "log-download": downloadProgress(logs.getSnapshot()) }),
     shown: () => {
       void screen.act(thenShowFolder)
-      nextListMs = 0
+      lastList = { endedMs: 0, tookMs: 0 }
       void listIfIdle()
       const timers = [
         setInterval(listIfIdle, LIST_PERIOD_MS),
