@@ -336,11 +336,8 @@ export class ArduPilotRuntime {
   // ---- Commands
 
   readonly sendCommand: CommandDomain["sendCommand"] = (...all) => this.#domains.commands.sendCommand(...all)
-  readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = (messageId, intervalUs) =>
-    this.#domains.commands.requestMessageInterval(
-      messageId,
-      this.#domains.connection.rates.want(messageId, intervalUs),
-    )
+  readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = (...all) =>
+    this.#domains.requestMessageInterval(...all)
   readonly requestMessageOnce: CommandDomain["requestMessageOnce"] = (...all) =>
     this.#domains.commands.requestMessageOnce(...all)
   readonly startReceiverBind: CommandDomain["startReceiverBind"] = (...all) =>

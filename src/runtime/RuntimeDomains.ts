@@ -96,6 +96,9 @@ export class RuntimeDomains {
   readonly canBus: CanBusService
   readonly guidedActions: GuidedActionService
   readonly connection: ConnectionDomain
+  /** As often as the link allows. */
+  readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = (messageId, intervalUs) =>
+    this.commands.requestMessageInterval(messageId, this.connection.rates.want(messageId, intervalUs))
   readonly #turningMotors: TurningMotors
   #sticksAtStart: StickMap | undefined
 
@@ -258,6 +261,7 @@ export class RuntimeDomains {
       getParameters: parameterView,
       getParameterSyncStatus: () => this.parameters.getSync().status,
       isConnected: () => this.connection.getConnection().kind === "connected",
+      requestMessageInterval: this.requestMessageInterval,
     })
     const routes: MessageRoutes = runtimeRoutes(this)
     this.connection = new ConnectionDomain({

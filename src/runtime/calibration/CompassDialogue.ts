@@ -9,6 +9,7 @@ import type { Cancellable } from "../../contracts/Scheduler"
 import type { CommandParams } from "../../contracts/services"
 import { countUsableCompasses } from "../../parameters/compasses"
 import { MAV_CMD } from "../../protocol/enumerations"
+import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import {
   compassIdsFromMask,
   compassMissingExplanation,
@@ -23,6 +24,7 @@ const ACTION = "calibrate-compass"
 const NO_PARAMS: CommandParams = [0, 0, 0, 0, 0, 0, 0]
 const CANCEL_ANSWER_MS = 1000
 const MOST_CANCELS = 10
+const REPEATS_PERIOD_MS = 3000
 
 const NO_GUIDANCE =
   "No compass calibration guidance arrived from the autopilot even though it accepted the start command. The onboard calibration was cancelled — check the link and the SRx_EXTRA3 telemetry stream rate, then re-run the calibration."
@@ -36,6 +38,7 @@ export class CompassDialogue {
   readonly #magCalReports = new Map<number, Report>()
   #magCalExpectedMask = 0
   #guidanceTimer: Cancellable | undefined
+  #repeatsEndedAtMs = Number.NEGATIVE_INFINITY
   readonly #turns = new Turns()
 
   constructor(host: GuidedActionHost, records: GuidedActionRecords) {
@@ -79,6 +82,7 @@ export class CompassDialogue {
 
   handleReport({ compassId, calMask, calStatus, autosaved }: MessageOf<"MAG_CAL_REPORT">): void {
     // The vehicle goes on repeating the reports of its last calibration, also while a new one is requested.
+    if (!this.#records.isActive(ACTION)) this.#endRepeats()
     if (this.#records.get(ACTION).status !== "running") return
     this.heard()
     this.#magCalReports.set(compassId, { compassId, calStatus, autosaved: autosaved !== 0 })
@@ -128,6 +132,14 @@ export class CompassDialogue {
     this.#turns.begin()
     this.#magCalReports.clear()
     this.#magCalExpectedMask = 0
+  }
+
+  /** They fill a slow radio until the vehicle restarts, and nothing else gets through. */
+  #endRepeats(): void {
+    const nowMs = this.#host.scheduler.nowMs()
+    if (nowMs - this.#repeatsEndedAtMs < REPEATS_PERIOD_MS) return
+    this.#repeatsEndedAtMs = nowMs
+    this.#host.requestMessageInterval(MAVLINK_MESSAGE_IDS.MAG_CAL_REPORT, -1).catch(() => {})
   }
 
   #waitForMore(missing: number): void {

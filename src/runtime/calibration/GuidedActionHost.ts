@@ -13,6 +13,7 @@ export type GuidedActionHost = {
   readonly getParameterSyncStatus: () => ParameterSyncStatus
   readonly isConnected: () => boolean
   readonly sendCommand: SendCommand
+  readonly requestMessageInterval: (messageId: number, intervalUs: number) => Promise<unknown>
   readonly appendStatusEntry: AppendStatusEntry
   readonly emit: () => void
 

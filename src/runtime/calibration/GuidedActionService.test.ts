@@ -44,6 +44,7 @@ beforeEach(() => {
           await settle()
         }
       }),
+    requestMessageInterval: async (id, intervalUs) => void sent.push(`stream ${id} ${intervalUs}`),
     appendStatusEntry: (_level, text) => void notices.push(text),
     emit: () => undefined,
   })
@@ -259,6 +260,12 @@ describe("compass", () => {
     await unheardStart(new CommandUnanswered("No answer."))
     await abandoned
     expect(cancels()).toBe(4)
+  })
+
+  test("asks the vehicle to stop repeating the reports of a calibration that is over", async () => {
+    await start(COMPASS)
+    for (let repeat = 0; repeat < 3; repeat++) report(0, 1, 4)
+    expect(sent.slice(1)).toEqual(["stream 192 -1"])
   })
 
   test("has begun when progress comes and only the answer was lost", async () => {
