@@ -24,7 +24,9 @@ const ACTION = "calibrate-compass"
 const NO_PARAMS: CommandParams = [0, 0, 0, 0, 0, 0, 0]
 const CANCEL_ANSWER_MS = 1000
 const MOST_CANCELS = 10
-const REPEATS_PERIOD_MS = 3000
+const STREAM_REQUEST_PERIOD_MS = 3000
+const REPORT_INTERVAL_US = 1_000_000
+const NEVER = -1
 
 const NO_GUIDANCE =
   "No compass calibration guidance arrived from the autopilot even though it accepted the start command. The onboard calibration was cancelled — check the link and the SRx_EXTRA3 telemetry stream rate, then re-run the calibration."
@@ -38,7 +40,8 @@ export class CompassDialogue {
   readonly #magCalReports = new Map<number, Report>()
   #magCalExpectedMask = 0
   #guidanceTimer: Cancellable | undefined
-  #repeatsEndedAtMs = Number.NEGATIVE_INFINITY
+  #areReportsOff = false
+  #reportsAskedAtMs = Number.NEGATIVE_INFINITY
   readonly #turns = new Turns()
 
   constructor(host: GuidedActionHost, records: GuidedActionRecords) {
@@ -75,6 +78,7 @@ export class CompassDialogue {
   handleProgress({ completionPct }: MessageOf<"MAG_CAL_PROGRESS">): void {
     if (!this.#records.isActive(ACTION)) return
     this.heard()
+    if (this.#areReportsOff) this.#askForReports(REPORT_INTERVAL_US)
     const progressPct = clamp(Math.round(completionPct), 0, 100)
     const summary = `Compass calibration ${progressPct}% — keep rotating the vehicle through all axes.`
     this.#records.run(ACTION, { ...this.#instructions(), summary, progressPct })
@@ -82,7 +86,7 @@ export class CompassDialogue {
 
   handleReport({ compassId, calMask, calStatus, autosaved }: MessageOf<"MAG_CAL_REPORT">): void {
     // The vehicle goes on repeating the reports of its last calibration, also while a new one is requested.
-    if (!this.#records.isActive(ACTION)) this.#endRepeats()
+    if (!this.#records.isActive(ACTION)) this.#askForReports(NEVER)
     if (this.#records.get(ACTION).status !== "running") return
     this.heard()
     this.#magCalReports.set(compassId, { compassId, calStatus, autosaved: autosaved !== 0 })
@@ -134,12 +138,21 @@ export class CompassDialogue {
     this.#magCalExpectedMask = 0
   }
 
-  /** They fill a slow radio until the vehicle restarts, and nothing else gets through. */
-  #endRepeats(): void {
+  /**
+   * The last reports are repeated until the vehicle restarts, and fill a slow radio. But the next calibration that
+   * doesn't get them again has no end.
+   */
+  #askForReports(intervalUs: number): void {
     const nowMs = this.#host.scheduler.nowMs()
-    if (nowMs - this.#repeatsEndedAtMs < REPEATS_PERIOD_MS) return
-    this.#repeatsEndedAtMs = nowMs
-    this.#host.requestMessageInterval(MAVLINK_MESSAGE_IDS.MAG_CAL_REPORT, -1).catch(() => {})
+    if (nowMs - this.#reportsAskedAtMs < STREAM_REQUEST_PERIOD_MS) return
+    this.#reportsAskedAtMs = nowMs
+    if (intervalUs === NEVER) this.#areReportsOff = true
+    this.#host.requestMessageInterval(MAVLINK_MESSAGE_IDS.MAG_CAL_REPORT, intervalUs).then(
+      ({ ok }) => {
+        if (ok && intervalUs !== NEVER) this.#areReportsOff = false
+      },
+      () => {},
+    )
   }
 
   #waitForMore(missing: number): void {
