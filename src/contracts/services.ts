@@ -206,6 +206,8 @@ export type CanBusServiceHost = {
 
 export type CanBusService = {
   readonly getSnapshot: () => CanBusSnapshot
+  /** The link has no room for the bus that it forwards. */
+  readonly isStarved: () => boolean
   readonly start: (bus: number) => Promise<void>
   readonly stop: () => Promise<void>
   readonly processCanFrame: (frame: MessageOf<"CAN_FRAME">) => void

@@ -272,6 +272,7 @@ export class RuntimeDomains {
       onVehicleChanged: change => this.#forgetVehicle(change),
       getBoard: () => this.metadata.getBoard(),
       flush: () => notifier.flush(),
+      isBusStarved: () => this.canBus.isStarved(),
       onEnvelope: envelope => deliver(routes, envelope, vehicle()),
       onParameterHeartbeat: identity => this.parameters.heartbeat(identity),
       onMetadataHeartbeat: identity => this.metadata.heartbeat(identity),

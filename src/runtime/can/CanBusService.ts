@@ -73,6 +73,10 @@ export class CanBusService implements Service {
     return this.#published.snapshot
   }
 
+  isStarved(): boolean {
+    return this.#forwarded?.walk.isStarved ?? false
+  }
+
   async start(bus: number): Promise<void> {
     if (bus !== 1 && bus !== 2) throw new Error("CAN bus must be 1 or 2")
     if (this.#forwarded?.context.channel.bus === bus) return

@@ -78,8 +78,11 @@ export class CanChannel {
     await this.#queue
   }
 
-  /** Gives the transfer that this frame completes. */
-  receive({ id, len, data }: MessageOf<"CAN_FRAME">): CompleteDroneCanTransfer | undefined {
+  /** Gives the transfer that this frame completes, or tells of one that ends here with frames missing. */
+  receive(
+    { id, len, data }: MessageOf<"CAN_FRAME">,
+    onBroken: (transfer: DroneCanTransfer) => void,
+  ): CompleteDroneCanTransfer | undefined {
     const bytes = data.subarray(0, len)
     const tail = bytes.at(-1)
     const sourceNodeId = canIdSourceNode(id)
@@ -89,10 +92,12 @@ export class CanChannel {
     // A node that still asks for its id. It has no type of message there, but some random bits.
     if (sourceNodeId === 0) return undefined
     if (isService && !concernsUs(id)) return undefined
-    const { transferId } = decodeTailByte(tail)
+    const { transferId, eot } = decodeTailByte(tail)
     const isRequest = isService && isRequestFrame(id)
     const transfer = { sourceNodeId, isService, typeId, isRequest, transferId }
-    return this.#reassembler.push(transfer, bytes)
+    const whole = this.#reassembler.push(transfer, bytes)
+    if (eot && !whole) onBroken(transfer)
+    return whole
   }
 
   /** What still waits is not sent. */

@@ -44,7 +44,7 @@ export class ForwardedBus {
 
   receive(frame: MessageOf<"CAN_FRAME">, nowMs: number): void {
     this.framesReceived++
-    const transfer = this.context.channel.receive(frame)
+    const transfer = this.context.channel.receive(frame, broken => this.walk.hearBroken(broken))
     if (!transfer) return
     if (transfer.isService) this.#handleService(transfer, nowMs)
     else if (transfer.typeId === NODE_STATUS_TYPE_ID) this.#handleNodeStatus(transfer, nowMs)

@@ -2,7 +2,7 @@
 //
 // An answer doesn't say which index it is for. The echo of a write, or an answer to a walk that was begun anew
 // meanwhile, would take the place of the parameter that we asked for. Their transfer ids tell them apart.
-import type { ParamGetSetResponse } from "../../contracts/droneCan"
+import type { DroneCanTransfer, ParamGetSetResponse } from "../../contracts/droneCan"
 import type { CanNode, CanNodeParameter } from "../../contracts/services"
 import { encodeGetSetRequest } from "../../protocol/droneCan/parameters"
 import { DRONECAN_SERVICE } from "../../protocol/droneCan/payloads"
@@ -11,11 +11,16 @@ import type { BusContext } from "./BusContext"
 import { canValueToSnapshot, isEmptyCanValue } from "./canValues"
 
 const CAN_PARAM_WALK_STALL_MS = 1000
+/** Nodes are quicker, but one may be busy for a moment. */
+const QUICK_ANSWER_MS = 100
 const CAN_PARAM_WALK_MAX_RETRIES = 8
+/** Even one slow node gives more answers than this, where they find room on the link. */
+const STARVED_ANSWERS_PER_S = 15
+const PACE_WINDOW_MS = 1500
 
 type Questions = {
-  /** The transfer ids under which the present index was asked for: one more for each retry. */
-  open: number[]
+  /** One more for each time that the present index was asked for, with the transfer id of that question. */
+  open: { readonly transferId: number; readonly atMs: number }[]
   /** Those whose answers are no step of the walk. */
   readonly aside: Set<number>
 }
@@ -26,15 +31,24 @@ export const stoppedWalkText = ({ nodeId, parameters }: CanNode): string =>
 export class ParameterWalk {
   readonly #bus: BusContext
   readonly #questions = new Map<number, Questions>()
+  #pace = { sinceMs: 0, answers: 0 }
+  #isStarved = false
+  /** How long answers take of late. One that only waits its turn on a radio would come twice if we asked again. */
+  #answerMs = CAN_PARAM_WALK_STALL_MS
 
   constructor(bus: BusContext) {
     this.#bus = bus
   }
 
+  /** The link has had no room for the answers. It stays so: whatever is read next would fill it again. */
+  get isStarved(): boolean {
+    return this.#isStarved
+  }
+
   /** Empties the node's list, and reads it from the start. */
   begin(nodeId: number): void {
     const questions = this.#questionsTo(nodeId)
-    for (const transferId of questions.open.splice(0)) questions.aside.add(transferId)
+    for (const { transferId } of questions.open.splice(0)) questions.aside.add(transferId)
     this.#bus.nodes.change(nodeId, { parameters: [] })
     this.#requestGetSet(nodeId, 0)
     this.#bus.emit()
@@ -66,7 +80,11 @@ export class ParameterWalk {
       return
     }
     if (paramFetch.status !== "fetching" || questions.aside.has(transferId)) return
+    const answered = questions.open.find(question => question.transferId === transferId)
+    if (answered)
+      this.#answerMs = Math.max(QUICK_ANSWER_MS, lastSeenAtMs - answered.atMs, this.#answerMs * 0.9)
     questions.open = []
+    this.#pace.answers++
     if (answer.name === "") {
       nodes.change(nodeId, { paramFetch: { ...paramFetch, status: "complete" } })
       return
@@ -76,12 +94,24 @@ export class ParameterWalk {
     this.#requestGetSet(nodeId, entry.index + 1)
   }
 
+  /** A node whose answer has lost a part on the way is asked again at once. It hasn't stopped answering. */
+  hearBroken({ sourceNodeId: nodeId, transferId }: DroneCanTransfer): void {
+    const { status, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
+    const { open } = this.#questionsTo(nodeId)
+    if (status !== "fetching" || open.at(-1)?.transferId !== transferId) return
+    open.pop()
+    this.#requestGetSet(nodeId, nextIndex)
+  }
+
   /** Asks again where an answer is overdue, and gives up in the end. */
   checkStalls(nowMs: number): void {
+    this.#judgePace(nowMs)
     for (const node of this.#bus.nodes.list) {
       const { status, nextIndex, lastAttemptAtMs = 0 } = node.paramFetch
-      if (status !== "fetching" || nowMs - lastAttemptAtMs <= CAN_PARAM_WALK_STALL_MS) continue
-      if (this.#questionsTo(node.nodeId).open.length <= CAN_PARAM_WALK_MAX_RETRIES) {
+      const { length: timesAsked } = this.#questionsTo(node.nodeId).open
+      const waitMs = Math.min(this.#answerMs * 2 ** timesAsked, CAN_PARAM_WALK_STALL_MS)
+      if (status !== "fetching" || nowMs - lastAttemptAtMs <= waitMs) continue
+      if (timesAsked <= CAN_PARAM_WALK_MAX_RETRIES) {
         this.#requestGetSet(node.nodeId, nextIndex)
         continue
       }
@@ -91,13 +121,21 @@ export class ParameterWalk {
     }
   }
 
+  #judgePace(nowMs: number): void {
+    const { sinceMs, answers } = this.#pace
+    const isAsking = this.#bus.nodes.list.some(node => isExpectedToAnswer(node, nowMs))
+    if (isAsking && nowMs - sinceMs < PACE_WINDOW_MS) return
+    if (isAsking && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)) this.#isStarved = true
+    this.#pace = { sinceMs: nowMs, answers: 0 }
+  }
+
   #requestGetSet(nodeId: number, index: number): void {
     const { channel, nodes, scheduler } = this.#bus
     const transferId = channel.nextTransferId()
     const questions = this.#questionsTo(nodeId)
-    questions.open.push(transferId)
-    questions.aside.delete(transferId)
     const lastAttemptAtMs = scheduler.nowMs()
+    questions.open.push({ transferId, atMs: lastAttemptAtMs })
+    questions.aside.delete(transferId)
     nodes.change(nodeId, { paramFetch: { status: "fetching", nextIndex: index, lastAttemptAtMs } })
     const payload = encodeGetSetRequest({ index, value: canEmptyValue, name: "" })
     void channel.sendServiceCall(
@@ -113,6 +151,15 @@ export class ParameterWalk {
     return questions
   }
 }
+
+/** The autopilot's own node describes itself, but never answers a question for parameters. */
+const isExpectedToAnswer = (
+  { hwVersion, parameters, lastSeenAtMs, paramFetch }: CanNode,
+  nowMs: number,
+): boolean =>
+  paramFetch.status === "fetching" &&
+  (!hwVersion || parameters.length > 0) &&
+  nowMs - lastSeenAtMs < PACE_WINDOW_MS
 
 function toParameter(answer: ParamGetSetResponse, index: number, lastFetchedAtMs: number): CanNodeParameter {
   const { name, value, defaultValue, minValue, maxValue } = answer

@@ -47,6 +47,8 @@ export type ConnectionDomainHost = {
   readonly awaitingVehicle: () => void
   readonly ensurePreArmRefresh: () => void
   readonly sendCommand: SendCommand
+  /** A CAN bus is forwarded over a link that has no room for it. */
+  readonly isBusStarved: () => boolean
   readonly requestCanNodeInfoBroadcastOnConnect: () => Promise<void>
   readonly appendStatusEntry: AppendStatusEntry
   readonly emit: () => void

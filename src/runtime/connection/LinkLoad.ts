@@ -1,11 +1,15 @@
 // How much telemetry the link carries. One that is filled with it loses the vehicle's answers, and keeps a log waiting.
-// Two things tell: ATTITUDE comes clearly slower than it was asked for, or a log is slow.
+// Three things tell: ATTITUDE comes clearly slower than it was asked for, a log is slow, or a CAN bus is starved. The
+// vehicle drops what it can't forward at once, so telemetry that just fits leaves next to nothing of a bus.
 import type { MavlinkMessageType } from "../../contracts/messages"
 import { LOG_DATA_BYTES } from "../logs/logMessages"
 
 /** No stream may come more often than this. A link that can't carry one step gets the next. */
 const STEPS_US = [0, 100_000, 750_000] as const
 const BESIDE_LOG_US = 1_000_000
+const BESIDE_BUS_US = 1_000_000
+/** Whoever flies goes on seeing where the vehicle is. */
+const BESIDE_BUS_ARMED_US = 200_000
 
 const WINDOW_MS = 2500
 /** One slow window may be a hiccup. */
@@ -40,10 +44,12 @@ export class LinkLoad {
   #isLogSlow = false
   #log = { sinceMs: 0, packets: 0 }
   #logAtMs = Number.NEGATIVE_INFINITY
+  #besideBusUs = 0
 
   /** The shortest interval that any stream should have. */
   get shortestUs(): number {
-    return this.#isLogSlow ? BESIDE_LOG_US : (STEPS_US[this.#step] ?? 0)
+    const besideLogUs = this.#isLogSlow ? BESIDE_LOG_US : 0
+    return Math.max(STEPS_US[this.#step] ?? 0, besideLogUs, this.#besideBusUs)
   }
 
   /** One more slow window, and the link is spared. */
@@ -55,13 +61,21 @@ export class LinkLoad {
    * Takes every message of the vehicle. ATTITUDE was asked for with this interval; 0 while that is not settled. Answers
    * may get lost while more is tried, so that isn't done in flight.
    */
-  hear(type: MavlinkMessageType, nowMs: number, attitudeUs: number, isArmed: boolean): void {
+  hear(
+    type: MavlinkMessageType,
+    nowMs: number,
+    attitudeUs: number,
+    isArmed: boolean,
+    isBusStarved: boolean,
+  ): void {
     const silenceMs = nowMs - this.#heardAtMs
     this.#heardAtMs = nowMs
     if (type === "LOG_DATA") this.#hearLog(nowMs)
     const isLogOver = nowMs - this.#logAtMs > LOG_OVER_MS
     if (isLogOver) this.#isLogSlow = false
-    if (isLogOver && silenceMs < GAP_MS && attitudeUs > 0) this.#judge(type, nowMs, attitudeUs, isArmed)
+    this.#besideBusUs = isBusStarved ? (isArmed ? BESIDE_BUS_ARMED_US : BESIDE_BUS_US) : 0
+    const isAlone = isLogOver && !isBusStarved
+    if (isAlone && silenceMs < GAP_MS && attitudeUs > 0) this.#judge(type, nowMs, attitudeUs, isArmed)
     else this.#window = { sinceMs: nowMs, attitudes: 0, hasTransfer: false }
   }
 

@@ -1,6 +1,7 @@
 // What the vehicle is asked for, on links that carry it and on links that don't.
 import { expect, test } from "vitest"
-import { linkVehicle } from "../../../test/support/meetVehicle"
+import { linkVehicle, type Meeting } from "../../../test/support/meetVehicle"
+import { serveCanBus } from "../../../test/vehicle/canBus"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 
 const SET_MESSAGE_INTERVAL = 511
@@ -62,4 +63,24 @@ test("a log that fills the link gets it, until it is whole or given up", async (
     expect((await log)?.bytes.length).toBe(isGivenUp ? undefined : LOG.length)
     expect(attitudeMs(vehicle)).toBe(25)
   }
+})
+
+test.each([
+  ["its forwarding is stopped", ({ runtime }: Meeting) => runtime.stopCanBusForward()],
+  ["the vehicle restarts", ({ vehicle }: Meeting) => vehicle.reboot()],
+])("a CAN bus that telemetry leaves no room gets it, until %s", async (_name, end) => {
+  const meeting = await linkVehicle({ bytesPerS: 3200 })
+  const { clock, vehicle, runtime } = meeting
+  serveCanBus(vehicle)
+  await clock.passAsync(10_000)
+  expect(attitudeMs(vehicle)).toBe(25)
+  await Promise.all([runtime.startCanBusForward(1), clock.passAsync(30_000)])
+  expect(runtime.getSnapshot().canBus.nodes.at(-1)?.parameters).toHaveLength(377)
+  expect(attitudeMs(vehicle)).toBe(1000)
+  vehicle.armed = true
+  await clock.passAsync(5000)
+  expect(attitudeMs(vehicle)).toBe(200)
+  end(meeting)
+  await clock.passAsync(20_000)
+  expect(attitudeMs(vehicle)).toBe(25)
 })

@@ -19,6 +19,7 @@ export type TelemetryRatesHost = {
   readonly scheduler: Scheduler
   readonly sendCommand: SendCommand
   readonly appendStatusEntry: AppendStatusEntry
+  readonly isBusStarved: () => boolean
 }
 
 export class TelemetryRates {
@@ -49,7 +50,7 @@ export class TelemetryRates {
     const { shortestUs: before, isInDoubt: wasInDoubt } = this.#load
     const isSettled = !this.#isAdjusting && this.#heard.has("ATTITUDE")
     const attitudeUs = isSettled ? (this.#asked.get(MAVLINK_MESSAGE_IDS.ATTITUDE) ?? 0) : 0
-    this.#load.hear(type, this.#host.scheduler.nowMs(), attitudeUs, isArmed)
+    this.#load.hear(type, this.#host.scheduler.nowMs(), attitudeUs, isArmed, this.#host.isBusStarved())
     const { shortestUs, isInDoubt } = this.#load
     if (isInDoubt && !wasInDoubt) this.#repeatAttitude(attitudeUs)
     if (shortestUs === before) return

@@ -95,7 +95,7 @@ test("the frames of a real bus give its nodes and their values", async () => {
 test("a walk finds every parameter once, through lost frames and answers to the autopilot", async () => {
   const { vehicle, gps, start, pass, node } = await openScreen()
   let frames = 0
-  const lossy = { where: () => ++frames % 100 === 0, lose: true } as const
+  const lossy = { where: () => ++frames % 25 === 0, lose: true } as const
   vehicle.whenSaying("CAN_FRAME", lossy)
   vehicle.whenHearing("CAN_FRAME", lossy)
   vehicle.every(() => gps.answerAutopilot(frames % 2 ? "GPS_TYPE" : ""), 310)
