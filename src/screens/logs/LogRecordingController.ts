@@ -116,6 +116,7 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
     const { runtime, vehicle } = this.pass(LOG_GUARD)
     refuse(settingRefusal(vehicle, { id, value }, this.expert, runtime.parameterRangeConfirmationAvailable))
     await this.#run("writing", async task => {
+      this.update({ message: `正在写入并回读 ${id}` })
       const outcome = await this.#write(task, [{ id, value }], () => `${id} 已写入并回读确认。`)
       if (outcome.end === "failed") throw new Error(outcome.reason)
     })
