@@ -28,6 +28,10 @@ export const WALK_LABELS: Readonly<Record<CanParamFetch["status"], string>> = {
   complete: "读取完成",
 }
 
+/** It has no parameters on the bus, and doesn't say so: it never answers a question for them. */
+export const isAutopilot = ({ nodeId, parameters }: CanNode): boolean =>
+  nodeId === AUTOPILOT_NODE_ID && parameters.length === 0
+
 export const nodeName = ({ nodeId, name }: CanNode, placeholder: string): string =>
   nodeId === AUTOPILOT_NODE_ID ? "本机" : name || placeholder
 

@@ -15,7 +15,15 @@ import {
 } from "../../../ui/kit"
 import { isNodeStale } from "../busRules"
 import type { CanView } from "./CanChoices"
-import { escNumber, HEALTH_LABELS, MODE_LABELS, nodeName, versionText, WALK_LABELS } from "./canTexts"
+import {
+  escNumber,
+  HEALTH_LABELS,
+  isAutopilot,
+  MODE_LABELS,
+  nodeName,
+  versionText,
+  WALK_LABELS,
+} from "./canTexts"
 import { parameterTable } from "./parameterTable"
 
 const ESC_STALE_AFTER_MS = 3000
@@ -48,7 +56,7 @@ export function nodeDetails(view: CanView): Markup {
         notice("节点停在维护模式，可能没有可运行的固件，请更新节点固件。", { tone: "warning" }),
       escs.length > 0 && escTable(escs, shown.now),
     )}
-    ${parameterCard(node, view)}`
+    ${isAutopilot(node) ? ownParameters() : parameterCard(node, view)}`
 }
 
 function identityList(node: CanNode): Markup {
@@ -100,6 +108,11 @@ function nodeActions(node: CanNode, { shown, isLocked: disabled }: CanView): Mar
       ${button("重启节点", { id: "can-restart", icon: "power", disabled })}
       ${fileChooser("更新节点固件", { id: "can-firmware", icon: "upload", accept: ".bin", disabled })}
     </div>`
+}
+
+function ownParameters(): Markup {
+  const title = { title: "节点参数", icon: "list", attributes: { id: "can-parameters" } } as const
+  return card(title, emptyState("飞控自身的参数，请在“参数表”页面查看和修改。", { icon: "list" }))
 }
 
 function parameterCard({ parameters, paramFetch }: CanNode, view: CanView): Markup {
