@@ -5,6 +5,8 @@ import { type AddressInfo, createServer, type Socket } from "node:net"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import type { NativeSocketOpenOptions } from "../../src/contracts/desktop"
 import { PseudoTerminal } from "../support/PseudoTerminal"
+import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
+import { listenTcp } from "../vehicle/sockets"
 import { type Application, startApplication } from "./startApplication"
 
 let app: Application
@@ -146,4 +148,18 @@ test("tells the page when the serial cable is pulled", async () => {
   terminal.close()
   const status = await page.evaluate(() => (window as unknown as { lost: Promise<unknown> }).lost)
   expect(status).toEqual({ kind: "disconnected", reason: "Serial port closed." })
+})
+
+// Last, since it lets go of the page. Playwright resumes every worker that waits for a debugger: users have none.
+test("a vehicle goes on hearing the heartbeat where no debugger is attached", async () => {
+  const vehicle = new ScriptedVehicle()
+  const { port, close } = await listenTcp(vehicle)
+  const settings = { host: "127.0.0.1", port: String(port) }
+  await app.page.evaluate(settings => {
+    setTimeout(() => void corvaneLive?.connect("tcp", settings), 1000)
+  }, settings)
+  await app.page.context().browser()?.close()
+  await expect.poll(() => vehicle.heard("HEARTBEAT").length, { timeout: 15_000 }).toBeGreaterThan(2)
+  await close()
+  vehicle.close()
 })

@@ -177,8 +177,10 @@ async function keepBrowserOutOfFrames(
   session: DevToolsSession,
   onFrame: (frame: DevToolsSession) => void,
 ): Promise<void> {
-  session.on("Target.attachedToTarget", async ({ sessionId }) => {
+  session.on("Target.attachedToTarget", async ({ sessionId, targetInfo }) => {
     const frame = session.child(sessionId)
+    if (targetInfo.type === "worker")
+      return void frame.send("Runtime.runIfWaitingForDebugger").catch(() => undefined)
     onFrame(frame)
     // Where a page could not be had, the browser shows its own, in which no script is installed.
     frame.on("Page.frameNavigated", ({ frame: { unreachableUrl } }) => {
@@ -194,10 +196,12 @@ async function keepBrowserOutOfFrames(
     ]
     await Promise.allSettled(ready)
   })
+  // Workers wait at their start like frames, even when the filter leaves them out, and then nobody would resume them:
+  // neither the heartbeat nor the log review would run.
   await session.send("Target.setAutoAttach", {
     autoAttach: true,
     waitForDebuggerOnStart: true,
     flatten: true,
-    filter: [{ type: "iframe" }, { exclude: true }],
+    filter: [{ type: "iframe" }, { type: "worker" }, { exclude: true }],
   })
 }
