@@ -21,12 +21,13 @@ export function readEvents(log: ParsedLog, start: number): readonly LogEvent[] {
   return events.sort((one, other) => (one.time ?? -1) - (other.time ?? -1))
 }
 
-/** Lines that name the firmware or carry a version's hash. */
+/** Lines that name the firmware or carry a version's hash. A vehicle repeats them to each ground station. */
 export function firmwareLines(events: readonly LogEvent[]): readonly string[] {
-  return events
+  const lines = events
     .filter(({ type, text }) => type === "MSG" && /ArduCopter|ArduPlane|ChibiOS|[0-9a-f]{8}/i.test(text))
-    .slice(0, 8)
-    .map(({ text }) => text)
+    // Since 4.7, an ID and a sequence stand before the message.
+    .map(({ text }) => text.replace(/^ID: .*?(?=Message: )/, ""))
+  return [...new Set(lines)].slice(0, 8)
 }
 
 /** A plane logs its throttle output in percent, where other vehicles log a share of 1. */
