@@ -26,8 +26,8 @@ export type ParamPack = {
   readonly defaultsByParamId: ReadonlyMap<string, number>
 }
 
-/** The table is another size than its header says: a vehicle that has just started may have counted too early. */
-export class MiscountedParamPackError extends Error {}
+/** The parts of the file don't fit together: a vehicle that has just started changes its table meanwhile. */
+export class InconsistentParamPackError extends Error {}
 
 const MAGIC_PLAIN = 0x671b
 const MAGIC_WITH_DEFAULTS = 0x671c
@@ -63,8 +63,8 @@ export function decodeParamPack(bytes: Uint8Array, { strict = false } = {}): Par
   const withDefaults = magicOf(bytes) === MAGIC_WITH_DEFAULTS
   const numParams = view.getUint16(2, true)
   const totalParams = view.getUint16(4, true)
-  const demand = (holds: boolean, otherwise: string, Failure: new (text: string) => Error = Error) => {
-    if (strict && !holds) throw new Failure(otherwise)
+  const demand = (holds: boolean, otherwise: string) => {
+    if (strict && !holds) throw new InconsistentParamPackError(otherwise)
     return holds
   }
   demand(numParams > 0 && numParams === totalParams, "Invalid param.pck full-table counts")
@@ -102,12 +102,12 @@ export function decodeParamPack(bytes: Uint8Array, { strict = false } = {}): Par
 
     const { paramType } = type
     entries.push({ name, value, paramType, nonDefault: hasDefault, ...(withDefaults && { defaultValue }) })
-    demand(entries.length <= numParams, "Extra param.pck entries", MiscountedParamPackError)
+    demand(entries.length <= numParams, "Extra param.pck entries")
     names.add(name)
     previousName = name
     at = end
   }
-  demand(entries.length === numParams, "Incomplete param.pck table", MiscountedParamPackError)
+  demand(entries.length === numParams, "Incomplete param.pck table")
 
   const nonDefaultParamIds = new Set(entries.filter(entry => entry.nonDefault).map(entry => entry.name))
   const defaultsByParamId = new Map<string, number>()

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { losing, manyParameters, ParameterBench } from "../../../test/support/ParameterBench"
-import { MiscountedParamPackError, type ParamPack } from "../paramPack"
+import { InconsistentParamPackError, type ParamPack } from "../paramPack"
 
 const packOf = (bench: ParameterBench): ParamPack => {
   const entries = bench.parameters.map(parameter => ({ ...parameter, nonDefault: false, defaultValue: 1 }))
@@ -97,9 +97,9 @@ test("the packed file brings the table, however slowly, and newer values win ove
   expect(bench.sent).toEqual([])
 })
 
-test("a packed file that a starting vehicle counted too early is asked for again", async () => {
+test("a packed file that a starting vehicle changed meanwhile is asked for again", async () => {
   const files = [
-    () => Promise.reject(new MiscountedParamPackError("Extra entries")),
+    () => Promise.reject(new InconsistentParamPackError("Extra entries")),
     async () => packOf(bench),
   ]
   const bench: ParameterBench = new ParameterBench(manyParameters(10), {

@@ -3,10 +3,12 @@ import type { TransferProgress } from "../../contracts/files"
 import { abortableWait, createAbortHandle } from "../abort"
 import type { ParameterDomainHost } from "../ParameterDomainHost"
 import { NO_INDEX, type ReceivedParameter } from "../ParameterTable"
-import { MiscountedParamPackError, type ParamPack } from "../paramPack"
+import { InconsistentParamPackError, type ParamPack } from "../paramPack"
 
 /** The silence that is allowed: a slow radio takes far longer for the whole file. */
 const PARAMETER_PACK_TIMEOUT_MS = 15_000
+/** Value by value takes far longer than all of them. */
+const TRIES = 3
 
 export async function fetchParameterPack(
   { scheduler }: ParameterDomainHost,
@@ -29,14 +31,15 @@ export async function fetchParameterPack(
     }
     onProgress(progress)
   }
-  const fetch = () => abortableWait(download({ signal: givenUp, onProgress: report }), givenUp)
-  try {
-    return await fetch().catch(error => {
-      if (!(error instanceof MiscountedParamPackError)) throw error
-      // The vehicle counts again once its file was read to the end. Value by value takes far longer.
-      bytesReceived = 0
-      return fetch()
+  const fetch = (tries: number): Promise<ParamPack> => {
+    bytesReceived = 0
+    return abortableWait(download({ signal: givenUp, onProgress: report }), givenUp).catch(error => {
+      if (tries === 1 || !(error instanceof InconsistentParamPackError)) throw error
+      return fetch(tries - 1)
     })
+  }
+  try {
+    return await fetch(TRIES)
   } catch (error) {
     throw late.signal.aborted ? new Error("Param pack download timed out.") : error
   } finally {
