@@ -202,6 +202,7 @@ export type CanBusServiceHost = {
   readonly appendStatusEntry: AppendStatusEntry
   readonly getTargetSystem: () => number
   readonly getTargetComponent: () => number
+  readonly isArmed: () => boolean
 }
 
 export type CanBusService = {

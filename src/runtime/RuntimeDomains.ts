@@ -254,6 +254,7 @@ export class RuntimeDomains {
       confirmForward: bus => this.commands.confirmCanForward(bus),
       getTargetSystem: () => vehicle()?.systemId ?? 1,
       getTargetComponent: () => vehicle()?.componentId ?? 1,
+      isArmed: () => vehicle()?.armed ?? false,
     })
     this.guidedActions = new GuidedActionService({
       ...common,

@@ -12,7 +12,8 @@ import type {
   CanValue,
   CanBusService as Service,
 } from "../../contracts/services"
-import { CanChannel } from "./CanChannel"
+import { ESC_STATUS_TYPE_ID } from "../../protocol/droneCan/payloads"
+import { CanChannel, READ_TYPE_IDS } from "./CanChannel"
 import { ForwardCommands } from "./ForwardCommands"
 import { ForwardedBus } from "./ForwardedBus"
 import { otherBoardRefusal } from "./firmwareBoard"
@@ -204,11 +205,18 @@ export class CanBusService implements Service {
 
   #tick(bus: number): void {
     const nowMs = this.#host.scheduler.nowMs()
-    if (nowMs - this.#lastForwardArmAtMs >= CAN_FORWARD_REARM_MS) {
+    const forwarded = this.#forwarded
+    if (forwarded && nowMs - this.#lastForwardArmAtMs >= CAN_FORWARD_REARM_MS) {
       this.#lastForwardArmAtMs = nowMs
-      void this.#commands.sendCanForward(bus)
+      void this.#commands.sendCanForward(bus, this.#wantedTypeIds(forwarded))
     }
-    this.#forwarded?.tick(nowMs)
+    forwarded?.tick(nowMs)
+  }
+
+  /** The reports of ESCs alone can fill a radio. There they wait until all is read, and the motors can turn. */
+  #wantedTypeIds({ walk }: ForwardedBus): readonly number[] {
+    const isWithoutEscs = walk.isCrowdedOut && (walk.isReading || !this.#host.isArmed())
+    return isWithoutEscs ? READ_TYPE_IDS.filter(typeId => typeId !== ESC_STATUS_TYPE_ID) : READ_TYPE_IDS
   }
 
   #enter(status: CanBusSnapshot["status"]): void {

@@ -37,8 +37,8 @@ export class ForwardCommands {
     if (isWanted()) void this.#host.session.send(this.#filter(READ_TYPE_IDS)).catch(() => {})
   }
 
-  /** Bus 0 ends the forwarding. Never fails. */
-  async sendCanForward(bus: number): Promise<void> {
+  /** Only these types are forwarded. Bus 0 ends the forwarding. Never fails. */
+  async sendCanForward(bus: number, typeIds: readonly number[] = []): Promise<void> {
     const { session, getTargetSystem, getTargetComponent } = this.#host
     this.#expectAnswer()
     const command: MessageOf<"COMMAND_LONG"> = {
@@ -49,8 +49,7 @@ export class ForwardCommands {
       confirmation: 0,
       params: [bus, 0, 0, 0, 0, 0, 0],
     }
-    const filter = this.#filter(bus === 0 ? [] : READ_TYPE_IDS)
-    await session.sendTogether([command, filter]).catch(() => {})
+    await session.sendTogether([command, this.#filter(typeIds)]).catch(() => {})
   }
 
   forget(): void {

@@ -17,6 +17,8 @@ const CAN_PARAM_WALK_MAX_RETRIES = 8
 /** Even one slow node gives more answers than this, where they find room on the link. */
 const STARVED_ANSWERS_PER_S = 15
 const PACE_WINDOW_MS = 1500
+/** In the first, telemetry still makes room. */
+const CROWDED_OUT_WINDOWS = 4
 
 type Questions = {
   /** One more for each time that the present index was asked for, with the transfer id of that question. */
@@ -31,18 +33,28 @@ export const stoppedWalkText = ({ nodeId, parameters }: CanNode): string =>
 export class ParameterWalk {
   readonly #bus: BusContext
   readonly #questions = new Map<number, Questions>()
-  #pace = { sinceMs: 0, answers: 0 }
-  #isStarved = false
+  #pace: { readonly sinceMs: number; answers: number }
+  #slowWindows = 0
   /** How long answers take of late. One that only waits its turn on a radio would come twice if we asked again. */
   #answerMs = CAN_PARAM_WALK_STALL_MS
 
   constructor(bus: BusContext) {
     this.#bus = bus
+    this.#pace = { sinceMs: bus.scheduler.nowMs(), answers: 0 }
   }
 
   /** The link has had no room for the answers. It stays so: whatever is read next would fill it again. */
   get isStarved(): boolean {
-    return this.#isStarved
+    return this.#slowWindows > 0
+  }
+
+  /** It isn't telemetry that takes the room, or not alone. */
+  get isCrowdedOut(): boolean {
+    return this.#slowWindows >= CROWDED_OUT_WINDOWS
+  }
+
+  get isReading(): boolean {
+    return this.#bus.nodes.list.some(({ paramFetch }) => paramFetch.status === "fetching")
   }
 
   /** Empties the node's list, and reads it from the start. */
@@ -125,7 +137,9 @@ export class ParameterWalk {
     const { sinceMs, answers } = this.#pace
     const isAsking = this.#bus.nodes.list.some(node => isExpectedToAnswer(node, nowMs))
     if (isAsking && nowMs - sinceMs < PACE_WINDOW_MS) return
-    if (isAsking && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)) this.#isStarved = true
+    const isSlow = answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
+    if (isAsking && isSlow) this.#slowWindows++
+    else if (isAsking && !this.isCrowdedOut) this.#slowWindows = Math.min(this.#slowWindows, 1)
     this.#pace = { sinceMs: nowMs, answers: 0 }
   }
 

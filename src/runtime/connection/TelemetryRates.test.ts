@@ -65,6 +65,16 @@ test("a log that fills the link gets it, until it is whole or given up", async (
   }
 })
 
+test("a CAN bus changes nothing on a quick link", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle()
+  serveCanBus(vehicle)
+  // Its nodes speak up right after the start.
+  await clock.passAsync(9900)
+  await Promise.all([runtime.startCanBusForward(1), clock.passAsync(5000, 2)])
+  expect(runtime.getSnapshot().canBus.nodes.at(-1)?.parameters).toHaveLength(377)
+  expect(attitudeMs(vehicle)).toBe(25)
+})
+
 test.each([
   ["its forwarding is stopped", ({ runtime }: Meeting) => runtime.stopCanBusForward()],
   ["the vehicle restarts", ({ vehicle }: Meeting) => vehicle.reboot()],

@@ -7,8 +7,10 @@ import { fromHex } from "../../../test/support/fromHex"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { readTlog } from "../../../test/support/readTlog"
 import { nodeImage, serveCanBus } from "../../../test/vehicle/canBus"
+import type { RadioOptions } from "../../../test/vehicle/Radio"
 import { sameBytes } from "../../basics/bytes"
 import type { CanNode } from "../../contracts/services"
+import { ESC_STATUS_SIGNATURE, ESC_STATUS_TYPE_ID } from "../../protocol/droneCan/payloads"
 import { buildMessageTransferFrames } from "../../protocol/droneCan/transfers"
 import { formatCanParameterValue } from "../../runtime/can/canValues"
 import { CanWorkbenchController, type ConfirmRange } from "./CanWorkbenchController"
@@ -20,8 +22,8 @@ const NO_FIRMWARE = "节点 125 没有可运行的固件，请选择适用于此
 const names = (node: CanNode | undefined) => node?.parameters.map(({ name }) => name)
 
 /** An expert looks at the screen; nothing is forwarded yet. */
-async function openScreen(confirm: ConfirmRange = async () => true) {
-  const meeting = await meetVehicle({ parameters: { CAN_P1_DRIVER: 1 } })
+async function openScreen(confirm: ConfirmRange = async () => true, radio: RadioOptions = {}) {
+  const meeting = await meetVehicle({ parameters: { CAN_P1_DRIVER: 1 }, ...radio })
   const { clock, vehicle, runtime } = meeting
   const bus = serveCanBus(vehicle)
   const workbench = new CanWorkbenchController(clock, confirm)
@@ -110,6 +112,19 @@ test("a walk finds every parameter once, through lost frames and answers to the 
   expect(node(10)?.paramFetch.error).toBe(
     "Stopped after 0 parameter(s): node 10 stopped responding to the parameter walk.",
   )
+})
+
+test("ESCs whose reports fill a radio are heard only while they can turn, and all parameters come in", async () => {
+  const { vehicle, say, filter, start, pass, node } = await openScreen(undefined, { bytesPerS: 5760 })
+  const status = { messageTypeId: ESC_STATUS_TYPE_ID, signature: ESC_STATUS_SIGNATURE, sourceNodeId: 50 }
+  vehicle.every(() => say(buildMessageTransferFrames({ ...status, transferId: 0 }, new Uint8Array(14))), 17)
+  await start()
+  await pass(40_000)
+  expect(names(node())).toEqual(RECORDED_NAMES)
+  expect(filter()).not.toContain(ESC_STATUS_TYPE_ID)
+  vehicle.armed = true
+  await pass(4000)
+  expect(filter()).toContain(ESC_STATUS_TYPE_ID)
 })
 
 test("a walk that is begun anew takes no answer of the one before", async () => {
