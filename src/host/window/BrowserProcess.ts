@@ -79,6 +79,8 @@ export function windowArguments(settings: BrowserSettings, frame: WindowFrame): 
     "--disable-background-timer-throttling",
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
+    // Without a usable graphics card, as in a virtual machine, a window has no 3D otherwise. A headless one always has.
+    "--enable-unsafe-swiftshader",
     // The browser's own dialogs speak Chinese too. Linux asks the environment instead, see below.
     `--lang=${LANGUAGE}`,
     "--no-first-run",
