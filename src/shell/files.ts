@@ -1,6 +1,6 @@
 // Where downloaded logs and telemetry recordings go: on the desktop into the user's log folder, in a browser
 // wherever it puts its downloads.
-import { downloadBinaryFile, downloadTextFile } from "../ui/download"
+import { type DownloadEnd, downloadBinaryFile, downloadTextFile } from "../ui/download"
 
 /** Makes sure that there is a folder. False when the user wants none. */
 async function prepareFolder(outdated: string): Promise<boolean> {
@@ -51,5 +51,5 @@ export const canFiles = {
 /** Parameter lists, missions and fences. */
 export const parameterTableFiles = {
   read: (file: File): Promise<string> => file.text(),
-  save: (name: string, text: string): void => void downloadTextFile(name, text, "text/plain"),
+  save: (name: string, text: string): Promise<DownloadEnd> => downloadTextFile(name, text, "text/plain"),
 }

@@ -191,6 +191,19 @@ describe("what the vehicle holds", () => {
     expect(commands()).toEqual(isSent ? ["224 1 0"] : [])
   })
 
+  test("the window asks before it throws away a plan that neither the vehicle nor a file has", async () => {
+    const { planner, outcome } = await meet()
+    const asks = () => planner.held().closing !== undefined
+    await outcome(planner.upload(MISSION))
+    expect(asks()).toBe(true)
+    planner.keepPlan(planner.getSnapshot().plans[FENCE])
+    expect(asks()).toBe(false)
+    planner.setPlan(ALL_COMMANDS.slice(0, 3))
+    expect(asks()).toBe(true)
+    planner.setPlan(ALL_COMMANDS.slice(0, 1))
+    expect(asks()).toBe(false)
+  })
+
   test("the warning of mixed items waits for the vehicle that holds them", async () => {
     const { clock, vehicle, planner, outcome } = await meet()
     vehicle.whenHearing("MISSION_ITEM_INT", { lose: true })

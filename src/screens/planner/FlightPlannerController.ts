@@ -5,7 +5,7 @@
 import { errorText } from "../../basics/errorText"
 import { ListenerSet } from "../../basics/ListenerSet"
 import type { MavlinkEnvelope } from "../../contracts/messages"
-import type { PageController } from "../../contracts/pages"
+import type { Held, PageController } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
 import { isOtherVehicle, refuse } from "../../editing/guards"
@@ -121,6 +121,8 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #facts = NO_FACTS
   #plans: FlightPlannerSnapshot["plans"] = { [MISSION]: Object.freeze([]), [FENCE]: Object.freeze([]) }
   readonly #onVehicle = new VehiclePlans()
+  /** Drafts that a vehicle or a file has, too. */
+  readonly #kept = new WeakSet<Plan>()
   #work: Work = { busy: false, status: DRAFT, error: "", progress: 0 }
   #operation: Pick<Operation<unknown>, "isRunning" | "receive" | "supervise" | "cancel"> | undefined
   /** Comes when the present work has ended, well or not. */
@@ -337,6 +339,25 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#show({ status: "本地草稿 · 尚未写入", about: kind, error: "" })
   }
 
+  /** The user has this draft in a file. */
+  keepPlan(plan: Plan): void {
+    this.#kept.add(plan)
+  }
+
+  held(): Held {
+    const isLost = (kind: PlanKind) => hasItems(this.#plans[kind], kind) && !this.#kept.has(this.#plans[kind])
+    if (!isLost(MISSION) && !isLost(FENCE)) return {}
+    return {
+      closing: "飞行规划尚未写入飞控，也未导出。现在关闭，规划会丢失。",
+      restart: "请先写入或导出飞行规划，再安装软件更新。",
+    }
+  }
+
+  #prove(kind: PlanKind, plan: Plan): void {
+    this.#onVehicle.prove(kind, plan)
+    this.#kept.add(plan)
+  }
+
   /** What the vehicle holds is no longer known, and nothing may go on saying so. */
   #doubt(kind: PlanKind, status: string): void {
     const { busy, about } = this.#work
@@ -347,7 +368,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   async download(kind: PlanKind = MISSION): Promise<Plan> {
     this.#store(await this.transfer("read", kind), kind)
-    this.#onVehicle.prove(kind, this.#plans[kind])
+    this.#prove(kind, this.#plans[kind])
     this.#show({ status: "已从飞控读取" })
     return this.#plans[kind]
   }
@@ -363,7 +384,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
         throw new MismatchError(
           `回读与草稿不一致，请重新读取核对。${itemText(findDifference(draft, read, kind))}`,
         )
-      this.#onVehicle.prove(kind, draft)
+      this.#prove(kind, draft)
       this.#report({ status: "写入并回读校验通过", progress: 100 })
     })
   }
@@ -371,10 +392,9 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   async clear(kind: PlanKind = MISSION): Promise<void> {
     await this.#transferring("clear", kind, [], async setup => {
       const left = await this.#readBack(setup)
-      // Of a mission, the vehicle may keep its Home.
-      if (left.length > (kind === MISSION ? 1 : 0)) throw new Error("清空后仍有任务，请重新读取。")
+      if (hasItems(left, kind)) throw new Error("清空后仍有任务，请重新读取。")
       this.#store(left, kind)
-      this.#onVehicle.prove(kind, this.#plans[kind])
+      this.#prove(kind, this.#plans[kind])
       this.#report({ status: "飞控任务已清空并回读", progress: 100 })
     })
   }
@@ -540,6 +560,9 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 }
 
 class MismatchError extends Error {}
+
+/** A mission may be nothing but its Home. */
+const hasItems = (plan: Plan, kind: PlanKind): boolean => plan.length > (kind === MISSION ? 1 : 0)
 
 function createTransfer(name: TransferName, setup: TransferSetup, items: Plan): Transfer {
   if (name === "read") return new ReadTransfer(setup, false)

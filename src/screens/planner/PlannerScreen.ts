@@ -21,7 +21,7 @@ import {
   type Screen,
 } from "../../ui/kit"
 import { PlanEditor } from "./editor/PlanEditor"
-import { PlanPanel } from "./editor/PlanPanel"
+import { PlanPanel, type PlanPanelPorts } from "./editor/PlanPanel"
 import { planCard } from "./editor/planCard"
 import type { FlightPlannerController } from "./FlightPlannerController"
 import { FlightPanel } from "./flight/FlightPanel"
@@ -36,7 +36,7 @@ export type PlannerPorts = {
   readonly overview: SnapshotSource<OverviewSnapshot>
   readonly isSimulated: () => boolean
   readonly clock: Scheduler
-  readonly saveFile: (name: string, text: string) => void
+  readonly saveFile: PlanPanelPorts["saveFile"]
   /** Lets camera streams float in an area that covers the map. Returns what ends them. */
   readonly showVideos: (area: HTMLElement) => () => void
 }

@@ -1,4 +1,5 @@
 // What the controls of the plan's card do: transfers, files, and the way from the fields to the editor.
+import type { DownloadEnd } from "../../../ui/download"
 import { corvanePatchHTML, html, openFormDialog, type ScreenActions, takeChosenFile } from "../../../ui/kit"
 import type { PanelHost } from "../PanelHost"
 import { FENCE, type ItemField, MISSION, type Place, type Plan } from "../plan/missionItems"
@@ -10,7 +11,7 @@ import { readSpot, spotFields } from "./spotFields"
 export type PlanPanelPorts = {
   readonly editor: PlanEditor
   readonly map: { readonly centre: () => Place; readonly panTo: (place: Place) => void }
-  readonly saveFile: (name: string, text: string) => void
+  readonly saveFile: (name: string, text: string) => Promise<DownloadEnd>
   /** A question that has nothing to do with the vehicle. */
   readonly ask: (question: string) => Promise<boolean>
 }
@@ -76,11 +77,12 @@ export class PlanPanel {
     return this.#host.confirmThen(question, () => this.#host.planner[name](kind))
   }
 
-  #export(): void {
+  async #export(): Promise<void> {
     this.#editor.refuseUnsaved()
     const { plan, kind } = this.#editor.view
-    if (kind === FENCE) this.#ports.saveFile("fence.json", exportFence(plan))
-    else this.#ports.saveFile("mission.waypoints", exportPlan(plan))
+    const [name, text] =
+      kind === FENCE ? ["fence.json", exportFence(plan)] : ["mission.waypoints", exportPlan(plan)]
+    if ((await this.#ports.saveFile(name, text)) !== "not saved") this.#host.planner.keepPlan(plan)
   }
 
   async #import(file: File | undefined): Promise<void> {
@@ -89,7 +91,9 @@ export class PlanPanel {
     const { kind } = this.#editor.view
     const left = this.#host.left()
     const text = await file.text()
-    if (!left.aborted) this.#editor.store(kind === FENCE ? importFence(text) : importPlan(text), kind)
+    if (left.aborted) return
+    this.#editor.store(kind === FENCE ? importFence(text) : importPlan(text), kind)
+    this.#host.planner.keepPlan(this.#editor.view.plan)
   }
 
   #addTypedWaypoint(): Promise<void> {
