@@ -12,9 +12,11 @@ export const heldBy = (controllers: object): readonly Held[] =>
 const isHolder = (controller: unknown): controller is Holder =>
   typeof (controller as Partial<Holder> | undefined)?.held === "function"
 
-/** Empty when the page may go without a question. */
+/** Empty when the page may go without a question. Otherwise a line for each loss: one must not hide another. */
 export const reasonAgainstClosing = (controllers: object): string =>
-  heldBy(controllers).find(({ closing }) => closing)?.closing ?? ""
+  heldBy(controllers)
+    .flatMap(({ closing = [] }) => closing)
+    .join("\n")
 
 /** Begins at once, as an ordinary browser's question then stops the page. */
 export const releaseAll = (controllers: object): Promise<unknown> =>

@@ -106,7 +106,7 @@ test("says where a file was saved, and that another one was not", async () => {
   expect(await page.getByText("已保存").count()).toBe(0)
 })
 
-test("asks before it is closed during a flash, and the page goes on meanwhile", async () => {
+test("before it is closed during a flash it names all that would be lost, and the page goes on", async () => {
   const { page } = app
   // Without a listener, playwright accepts the closing, and may be quicker than the host.
   page.on("dialog", () => undefined)
@@ -121,8 +121,13 @@ test("asks before it is closed during a flash, and the page goes on meanwhile", 
   // The closing goes another way, and may overtake the flash.
   await page.waitForFunction(() => corvaneLive?.firmware.getSnapshot().busy)
   expect(await page.evaluate(() => corvaneLive?.canRestartForUpdate())).toContain("请等待固件操作完成")
+  await page.evaluate(() => {
+    const { flightPlanner, plannerTools } = corvaneLive ?? {}
+    const place = plannerTools?.planPoint(30, 120)
+    if (place) flightPlanner?.setPlan([{ ...place, frame: 0 }, place])
+  })
   await page.close({ runBeforeUnload: true })
-  await page.getByText("固件操作正在进行。").waitFor()
+  await page.getByText(/固件操作正在进行。.*\n.*规划会丢失。/).waitFor()
   await page.getByRole("button", { name: "取消", exact: true }).click()
   await page.evaluate(() => dispatchEvent(new Event("flashed")))
   await flash
