@@ -14,6 +14,8 @@ const CAN_PARAM_WALK_STALL_MS = 1000
 /** Nodes are quicker, but one may be busy for a moment. */
 const QUICK_ANSWER_MS = 100
 const CAN_PARAM_WALK_MAX_RETRIES = 8
+/** A weak link breaks many answers in a row. Two nodes with the same id break each other's for ever. */
+const MAX_BROKEN_ANSWERS = 100
 /** Even one slow node gives more answers than this, where they find room on the link. */
 const STARVED_ANSWERS_PER_S = 15
 const PACE_WINDOW_MS = 1500
@@ -23,6 +25,8 @@ const CROWDED_OUT_WINDOWS = 4
 type Questions = {
   /** One more for each time that the present index was asked for, with the transfer id of that question. */
   open: { readonly transferId: number; readonly atMs: number }[]
+  /** Broken answers since the last whole one. */
+  broken: number
   /** Those whose answers are no step of the walk. */
   readonly aside: Set<number>
 }
@@ -61,6 +65,7 @@ export class ParameterWalk {
   begin(nodeId: number): void {
     const questions = this.#questionsTo(nodeId)
     for (const { transferId } of questions.open.splice(0)) questions.aside.add(transferId)
+    questions.broken = 0
     this.#bus.nodes.change(nodeId, { parameters: [] })
     this.#requestGetSet(nodeId, 0)
     this.#bus.emit()
@@ -70,7 +75,7 @@ export class ParameterWalk {
   goOn(nodeId: number): void {
     const { error, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
     if (error) {
-      this.#questionsTo(nodeId).open = []
+      Object.assign(this.#questionsTo(nodeId), { open: [], broken: 0 })
       this.#requestGetSet(nodeId, nextIndex)
       this.#bus.emit()
     } else this.begin(nodeId)
@@ -96,6 +101,7 @@ export class ParameterWalk {
     if (answered)
       this.#answerMs = Math.max(QUICK_ANSWER_MS, lastSeenAtMs - answered.atMs, this.#answerMs * 0.9)
     questions.open = []
+    questions.broken = 0
     this.#pace.answers++
     if (answer.name === "") {
       nodes.change(nodeId, { paramFetch: { ...paramFetch, status: "complete" } })
@@ -109,9 +115,10 @@ export class ParameterWalk {
   /** A node whose answer has lost a part on the way is asked again at once. It hasn't stopped answering. */
   hearBroken({ sourceNodeId: nodeId, transferId }: DroneCanTransfer): void {
     const { status, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
-    const { open } = this.#questionsTo(nodeId)
-    if (status !== "fetching" || open.at(-1)?.transferId !== transferId) return
-    open.pop()
+    const questions = this.#questionsTo(nodeId)
+    if (status !== "fetching" || questions.open.at(-1)?.transferId !== transferId) return
+    if (++questions.broken > MAX_BROKEN_ANSWERS) return
+    questions.open.pop()
     this.#requestGetSet(nodeId, nextIndex)
   }
 
@@ -160,7 +167,7 @@ export class ParameterWalk {
   }
 
   #questionsTo(nodeId: number): Questions {
-    const questions = this.#questions.get(nodeId) ?? { open: [], aside: new Set() }
+    const questions = this.#questions.get(nodeId) ?? { open: [], broken: 0, aside: new Set() }
     this.#questions.set(nodeId, questions)
     return questions
   }

@@ -8,6 +8,7 @@ import { meetVehicle } from "../../../test/support/meetVehicle"
 import { readTlog } from "../../../test/support/readTlog"
 import { nodeImage, serveCanBus } from "../../../test/vehicle/canBus"
 import type { RadioOptions } from "../../../test/vehicle/Radio"
+import type { Fields } from "../../../test/vehicle/wire"
 import { sameBytes } from "../../basics/bytes"
 import type { CanNode } from "../../contracts/services"
 import { ESC_STATUS_SIGNATURE, ESC_STATUS_TYPE_ID } from "../../protocol/droneCan/payloads"
@@ -62,10 +63,12 @@ async function readBus(confirm?: ConfirmRange): Promise<Bench> {
 test("a node that still asks for its id is not listed", async () => {
   const { start, say, pass, shown } = await openScreen()
   await start()
+  expect(shown().notice).toContain("等待节点数据")
   const status = { messageTypeId: 341, signature: 0n, sourceNodeId: 0, transferId: 0 }
   say(buildMessageTransferFrames(status, new Uint8Array(7)))
   await pass(1000)
   expect(shown().bus.nodes.map(({ nodeId }) => nodeId)).toEqual([10, 125])
+  expect(shown().notice).toBe("")
 })
 
 test("the frames of a real bus give its nodes and their values", async () => {
@@ -137,12 +140,20 @@ test("a walk that is begun anew takes no answer of the one before", async () => 
   expect(names(node())).toEqual(RECORDED_NAMES)
 })
 
-test("a walk that was given up goes on where it ended", async () => {
-  const { gps, workbench, start, pass, node } = await openScreen()
-  gps.losesAnswer = request => request === "read 60"
+test.each([
+  ["no answer", true],
+  ["only broken answers", false],
+])("a walk that was given up after %s goes on where it ended", async (_why, isSilent) => {
+  const { vehicle, gps, workbench, start, pass, node } = await openScreen()
+  gps.losesAnswer = request => isSilent && request === "read 60"
+  const isStart = ({ len, data }: Fields) =>
+    data instanceof Uint8Array && (data[Number(len) - 1] ?? 0) >> 6 === 2
+  const breaks = () => !isSilent && gps.requests.at(-1) === "read 60"
+  const mend = vehicle.whenSaying("CAN_FRAME", { where: said => isStart(said) && breaks(), lose: true })
   await start()
   await pass(14_000)
   expect(node()?.paramFetch.error).toMatch(/^Stopped after 60 parameter/)
+  mend()
   gps.losesAnswer = () => false
   gps.requests.length = 0
   await workbench.refresh(GPS)

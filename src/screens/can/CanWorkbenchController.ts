@@ -64,6 +64,7 @@ export type CanWorkbenchSnapshot = Omit<State, "drafts"> & {
 
 const NOT_PENDING = { pending: false, savingNode: undefined } as const
 const AT_REST: State = { ...NOT_PENDING, error: "", notice: "", drafts: [] }
+const AWAITING_NODES = "已开启 MAVLink CAN 转发，等待节点数据。"
 const STOPPED = "CAN 转发已停止，MAVLink 连接保持。"
 export const CONNECTION_ENDED = "连接已结束。"
 /** Something on a bus changes with every frame. The screen learns of it at this pace. */
@@ -111,7 +112,7 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
     if (!isCurrent()) return
     this.#sync()
     const { status, error = failure || "飞控未开启转发。" } = this.#bus
-    const outcome = status === "active" ? { notice: "已开启 MAVLink CAN 转发，等待节点数据。" } : { error }
+    const outcome = status === "active" ? { notice: AWAITING_NODES } : { error }
     this.update({ ...AT_REST, ...outcome })
   }
 
@@ -235,7 +236,8 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
 
   protected override observe(vehicle: RuntimeSnapshot): void {
     if (isLinkOpen(vehicle)) this.#bus = vehicle.canBus
-    const { savingNode } = this.state
+    const { notice, savingNode } = this.state
+    if (notice === AWAITING_NODES && this.#bus.nodes.length > 0) this.update({ notice: "" })
     if (savingNode === undefined) return
     const save = this.#bus.parameterSaves.find(({ nodeId }) => nodeId === savingNode)
     if (save?.status === "saved")
