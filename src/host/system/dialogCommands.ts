@@ -4,8 +4,10 @@ import { basename, dirname } from "node:path"
 import { POWERSHELL_SWITCHES, powerShellPath } from "./powerShell"
 
 export type FileDialog = {
-  /** "open" and "save" are for JSON files. */
+  /** "open" and "save" are for JSON files, unless there is a `pattern`. */
   readonly kind: "folder" | "open" | "save"
+  /** For Linux: "*.bin *.log", or empty for any file. */
+  readonly pattern?: string
   readonly title: string
   /** Where it opens: an absolute path of a folder, or for "save" of the proposed file. */
   readonly start: string
@@ -34,8 +36,12 @@ export function dialogCommands(dialog: FileDialog, platform: NodeJS.Platform): r
 const hadDisplay = (errorOutput: string): boolean =>
   !/(cannot open|failed to open|could not connect to) display/i.test(errorOutput)
 
-function zenity({ kind, title, start }: FileDialog): DialogCommand {
-  const filters = FILTERS.map(([name, pattern]) => `--file-filter=${name} | ${pattern}`)
+const filtersOf = ({ pattern }: FileDialog) =>
+  pattern === undefined ? FILTERS : [...(pattern ? [[pattern, pattern]] : []), FILTERS[1]]
+
+function zenity(dialog: FileDialog): DialogCommand {
+  const { kind, title, start } = dialog
+  const filters = filtersOf(dialog).map(([name, pattern]) => `--file-filter=${name} | ${pattern}`)
   // Only a path that ends in a slash opens inside the folder.
   const more = {
     folder: ["--directory", `--filename=${start}/`],
@@ -49,8 +55,11 @@ function zenity({ kind, title, start }: FileDialog): DialogCommand {
   }
 }
 
-function kdialog({ kind, title, start }: FileDialog): DialogCommand {
-  const filters = FILTERS.map(([name, pattern]) => `${name} (${pattern})`).join("\n")
+function kdialog(dialog: FileDialog): DialogCommand {
+  const { kind, title, start } = dialog
+  const filters = filtersOf(dialog)
+    .map(([name, pattern]) => `${name} (${pattern})`)
+    .join("\n")
   const more = {
     folder: ["--getexistingdirectory", start],
     open: ["--getopenfilename", start, filters],

@@ -7,6 +7,7 @@ import { BrowserProcess, type BrowserSettings, type WindowFrame, windowArguments
 import { ChromiumWindow, type WindowSetup } from "./ChromiumWindow"
 import type { DesktopShell, DesktopWindow, ShellEvents, WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
+import { needsSystemFileChooser } from "./systemFileChooser"
 import { setWindowBounds } from "./windowBounds"
 
 type Target = { readonly targetId: string; readonly url: string; readonly openerId?: string }
@@ -56,9 +57,15 @@ export class ChromiumShell implements DesktopShell {
     )
     const window = new ChromiumWindow(session, targetId, options)
     this.#windows.set(sessionId, window)
-    const { canReload } = this.#settings
-    const { onWebLink } = this.#events
-    const setup = { options, script: this.#script, onWebLink, version: this.#version, canReload }
+    const { canReload, headless } = this.#settings
+    const setup = {
+      options,
+      script: this.#script,
+      onWebLink: this.#events.onWebLink,
+      version: this.#version,
+      canReload,
+      needsSystemFileChooser: !headless && needsSystemFileChooser(),
+    }
     const closed = new Promise<never>((_resolve, reject) => {
       window.onClosed(() => reject(new Error("窗口已关闭。")))
     })

@@ -4,6 +4,7 @@ import type { DesktopWindow, WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
 import { FloatingWindow } from "./FloatingWindow"
 import { guardRequests, isWebLink } from "./navigationRules"
+import { useSystemFileChooser } from "./systemFileChooser"
 import { setWindowBounds, windowBounds } from "./windowBounds"
 
 export type WindowSetup = {
@@ -14,6 +15,7 @@ export type WindowSetup = {
   readonly version: string
   /** For developers, whose page changes under the window. */
   readonly canReload: boolean
+  readonly needsSystemFileChooser: boolean
 }
 
 export class ChromiumWindow implements DesktopWindow {
@@ -93,7 +95,8 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   /** Shows the window's page, guarded and with its bridge. Resolves when it has loaded. */
-  async load({ options, script, onWebLink, version, canReload }: WindowSetup): Promise<void> {
+  async load(setup: WindowSetup): Promise<void> {
+    const { options, script, onWebLink, version, canReload, needsSystemFileChooser } = setup
     const session = this.session
     this.#followAddress()
     const openOutside = (url: string) => {
@@ -115,6 +118,7 @@ export class ChromiumWindow implements DesktopWindow {
       ),
       guardRequests(session, this.targetId, options, version, () => this.#mayLoad),
       this.#letCrashedPageReload(),
+      needsSystemFileChooser && useSystemFileChooser(session),
     ])
     const loaded = new Promise<void>(resolve => {
       session.on("Page.lifecycleEvent", ({ name, frameId }) => {
