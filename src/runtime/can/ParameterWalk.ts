@@ -14,7 +14,7 @@ const CAN_PARAM_WALK_STALL_MS = 1000
 /** Nodes are quicker, but one may be busy for a moment. */
 const QUICK_ANSWER_MS = 100
 const CAN_PARAM_WALK_MAX_RETRIES = 8
-/** A weak link breaks many answers in a row. Two nodes with the same id break each other's for ever. */
+/** A weak link breaks many in a row. Where none comes whole after so many, the quick repeats only fill the bus. */
 const MAX_BROKEN_ANSWERS = 100
 /** Even one slow node gives more answers than this, where they find room on the link. */
 const STARVED_ANSWERS_PER_S = 15
