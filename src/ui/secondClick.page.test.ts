@@ -33,12 +33,19 @@ test.each<[string, () => Promise<void>, number, () => unknown, boolean]>([
   ["a click, then one after reading", () => userEvent.click(control), 600, clickAgain, false],
   ["a key, then an impatient one", enter, 0, enter, true],
   ["a key, then one after reading", enter, 600, enter, false],
+  [
+    "an Enter that ends a number which no field takes",
+    () => userEvent.keyboard("12{Enter}"),
+    0,
+    () => {},
+    false,
+  ],
   ["a key that is held for long", () => userEvent.keyboard("{Enter>4}"), 600, () => {}, true],
 ])("%s, and whether the question still asks", async (_name, open, laterMs, press, expected) => {
   let nowMs = 1000
   const clock = vi.spyOn(performance, "now").mockImplementation(() => nowMs)
   control.onclick = () => {
-    void dialogs.confirm("?")
+    void dialogs.confirm("?", { confirmLabel: "停止" })
     nowMs += laterMs
   }
   control.focus()

@@ -104,7 +104,7 @@ test("a measurement counts as often as it is entered, and no oftener", async () 
     await userEvent.keyboard("{Enter}")
   }
   await enter(measured, "12.6")
-  await userEvent.keyboard("{Enter}")
+  await userEvent.keyboard("{Enter>3/}")
   expect(heard).toHaveLength(2)
   await enter(other, "5200")
   await enter(measured, "12.6")

@@ -60,6 +60,7 @@ test.each([
   ["the interface", "/feedback-device", ASKED, 200],
   ["a page that can't set the header", "/feedback-device", {}, 403],
   ["a page of another origin", "/feedback-device", { ...ASKED, origin: "http://localhost:80" }, 403],
+  ["a map's page", "/feedback-device", { ...ASKED, host: "localhost:80" }, 403],
   ["a name that leads here from outside", "/feedback-device", { ...ASKED, host: "evil.example:80" }, 403],
 ])("gives the computer's facts to %s or not", async (_name, path, headers, status) => {
   expect((await ask(path, headers)).status).toBe(status)

@@ -348,12 +348,16 @@ test.each([512, 5120])(
   },
 )
 
-test.each<[string, string, number, RegExp | undefined]>([
+test.each<[string, string, number, RegExp | undefined, string?]>([
   ["of the node's own board", "40A2E4F164689106", 26, undefined],
   ["of another board", "40A2E4F164689106", 26, /用于板号 1064，节点 125 的板号是 3/],
   ["signed for another board", "41A3E5F265699207", 102, /用于板号 1064/],
-])("an image %s is sent only if it fits", async (_, descriptor, boardAt, refusal) => {
-  const { gps, update, pass, shown } = await readBus()
+  ["for a node that hasn't named its board", "40A2E4F164689106", 26, /尚未收到节点 125 的硬件版本/, "info"],
+])("an image %s is sent only if it fits", async (_, descriptor, boardAt, refusal, lost) => {
+  const { gps, start, update, pass, shown } = await openScreen()
+  gps.losesAnswer = request => request === lost
+  await start()
+  await pass(3000)
   const image = nodeImage(4000)
   image.set(fromHex(descriptor), 1000)
   image.set(refusal ? [0x28, 0x04] : [3, 0], 1000 + boardAt)
