@@ -31,10 +31,10 @@ export type RuntimeSnapshot = {
   /** Sorted by name. The same list as before while nothing in it changed. */
   readonly parameters: readonly ParameterEntry[]
   /**
-   * The channels of roll, pitch, throttle and yaw when the vehicle started, once its table was read. A copter goes on
-   * listening to these until it starts again.
+   * How the vehicle has started, once its table was read. The same object for as long as it hasn't started again, also
+   * over several links.
    */
-  readonly sticksAtStart?: readonly [roll: number, pitch: number, throttle: number, yaw: number]
+  readonly start?: VehicleStart
   readonly setupSections: readonly SetupSectionState[]
   readonly guidedActions: GuidedActions
   readonly motorTest: MotorTestState
@@ -59,6 +59,11 @@ export type VehicleIdentity = {
   /** As the firmware names it, for example "Loiter". */
   readonly flightMode: string
   readonly systemStatus: SystemStatus
+}
+
+export type VehicleStart = {
+  /** The values with which it started, as far as this program has met them. Later ones are added. */
+  readonly values: ReadonlyMap<string, number>
 }
 
 export type SystemStatus =

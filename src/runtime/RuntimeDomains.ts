@@ -6,16 +6,14 @@ import type { ParameterApi } from "../contracts/parameters"
 import type { VehicleMetadata } from "../contracts/profiles"
 import type { Scheduler } from "../contracts/Scheduler"
 import type { FirmwareDomain, OsdDomain, VtxDomain } from "../contracts/services"
-import type { RuntimeSnapshot, StatusLevel, VehicleIdentity } from "../contracts/vehicle"
+import type { RuntimeSnapshot, StatusLevel, VehicleIdentity, VehicleStart } from "../contracts/vehicle"
 import { MavftpClient } from "../parameters/mavftp/MavftpClient"
 import { RemoteFilesApi } from "../parameters/mavftp/RemoteFilesApi"
 import { createParameterApi, ParameterDomain } from "../parameters/ParameterDomain"
 import { decodeParamPackStrict } from "../parameters/paramPack"
 import { PropellerQuestion } from "../parameters/propellers/PropellerQuestion"
-import { readStickMap, type StickMap } from "../parameters/propellers/stickMap"
 import type { MavlinkSession } from "../protocol/MavlinkSession"
 import { currentSigningTimestamp } from "../protocol/signing"
-import { SticksAtStart } from "./board/SticksAtStart"
 import { type MetadataByVehicle, VehicleMetadataDomain } from "./board/VehicleMetadataDomain"
 import { CalibrationGps } from "./calibration/CalibrationGps"
 import { CalibrationParameters } from "./calibration/CalibrationParameters"
@@ -28,6 +26,7 @@ import { ScriptingDomain } from "./commands/ScriptingDomain"
 import { VehicleRestarted } from "./commands/VehicleRestarted"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
 import { HELD_IN_DOUBT, isHeldInDoubt } from "./connection/heldInDoubt"
+import { StartWatch, VehicleStarts } from "./connection/VehicleStarts"
 import type { VehicleChange } from "./connection/VehicleWatch"
 import { createFirmwareDomain } from "./FirmwareDomain"
 import { LogDownload } from "./logs/LogDownload"
@@ -58,7 +57,7 @@ export type RuntimeDomainOptions = Pick<
     readonly metadataByVehicle?: MetadataByVehicle
     /** These two outlive the link, when the page shares them. */
     readonly turningMotors?: TurningMotors
-    readonly sticksAtStart?: SticksAtStart
+    readonly vehicleStarts?: VehicleStarts
   }
 
 export type RuntimeDomainPort = {
@@ -100,12 +99,17 @@ export class RuntimeDomains {
   readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = (messageId, intervalUs) =>
     this.commands.requestMessageInterval(messageId, this.connection.rates.want(messageId, intervalUs))
   readonly #turningMotors: TurningMotors
-  #sticksAtStart: StickMap | undefined
+  readonly #starts: VehicleStarts
+  readonly #startWatch: StartWatch
 
   constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
     const { emit } = notifier
     const vehicle = (): VehicleIdentity | undefined => this.connection.getVehicle()
-    const sticksAtStart = options.sticksAtStart ?? new SticksAtStart()
+    this.#starts = options.vehicleStarts ?? new VehicleStarts()
+    this.#startWatch = new StartWatch(this.#starts, {
+      scheduler,
+      getMark: () => ({ uptime: this.connection.getUptime(), uid: this.metadata.getBoard()?.uid }),
+    })
     const parameterView = () => this.parameters.getParameters()
     const appendStatusEntry = (level: StatusLevel, text: string) =>
       this.telemetry.appendStatusEntry(level, text)
@@ -164,7 +168,7 @@ export class RuntimeDomains {
       value: id => this.parameters.getParameter(id)?.value,
       pwm: channel => this.telemetry.getLiveVerification().rcInput.channels[channel - 1],
       isRover: () => vehicle()?.vehicle === "ArduRover",
-      sticksAtStart: this.getSticksAtStart,
+      start: this.getStart,
     })
     this.parameters = new ParameterDomain({
       ...common,
@@ -188,11 +192,7 @@ export class RuntimeDomains {
       beginBatch: notifier.beginBatch,
       endBatch: notifier.endBatch,
       onTableComplete: () => {
-        // Every value that comes later completes the table again.
-        this.#sticksAtStart ??= sticksAtStart.meet(
-          readStickMap(id => this.parameters.getParameter(id)?.value),
-          this.connection.getBootedAt(),
-        )
+        this.#startWatch.hearTable(parameterView())
         this.telemetry.onParameterTableComplete()
       },
     })
@@ -309,7 +309,7 @@ export class RuntimeDomains {
   }
 
   /** Nothing until the table has been read. */
-  readonly getSticksAtStart = (): StickMap | undefined => this.#sticksAtStart
+  readonly getStart = (): VehicleStart | undefined => this.#startWatch.start
 
   /** The vehicle may be another one from now on. Its parameter table is kept apart (see ParameterDomain.reset). */
   #resetLiveState(): void {
@@ -325,6 +325,7 @@ export class RuntimeDomains {
       change === "restarted" ? "The vehicle restarted" : "Another vehicle or firmware answers on this link"
     const Failure = change === "restarted" ? VehicleRestarted : Error
     this.#failPending(new Failure(`${news} before the request completed.`))
+    this.#starts.forget()
     // A restart is noticed a moment late, and what the vehicle said while it started is worth reading.
     if (change === "restarted") this.telemetry.resetReadings()
     else this.telemetry.reset()
@@ -337,7 +338,7 @@ export class RuntimeDomains {
   }
 
   #resetServices(): void {
-    this.#sticksAtStart = undefined
+    this.#startWatch.reset()
     this.propellers.forget()
     this.metadata.reset()
     this.motorTest.reset()

@@ -18,7 +18,7 @@ export class SnapshotBuilder {
     const vehicle = connection.getVehicle()
     const unsupportedAutopilot = connection.getUnsupportedAutopilot()
     const retained = parameters.getRetained()
-    const sticksAtStart = this.#domains.getSticksAtStart()
+    const start = this.#domains.getStart()
     return {
       connection: connection.getConnection(),
       ...(vehicle && { vehicle }),
@@ -38,7 +38,7 @@ export class SnapshotBuilder {
       availableModes: telemetry.getModes(),
       parameterStats: parameters.getStats(),
       parameters: this.#listParameters(),
-      ...(sticksAtStart && { sticksAtStart }),
+      ...(start && { start }),
       setupSections: this.#domains.setupSections.buildSetupSections(),
       guidedActions: guidedActions.getActions(),
       motorTest: motorTest.getState(),

@@ -7,8 +7,8 @@ import type { FirmwareFiles } from "../firmware/FirmwareFiles"
 import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdateController"
 import { LogReviewController } from "../logreview/screen/LogReviewController"
 import { createAbortHandle } from "../parameters/abort"
-import { SticksAtStart } from "../runtime/board/SticksAtStart"
 import { browserScheduler } from "../runtime/browserScheduler"
+import { VehicleStarts } from "../runtime/connection/VehicleStarts"
 import { TurningMotors } from "../runtime/motorTest/TurningMotors"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { BatteryConfigurationController } from "../screens/battery/BatteryConfigurationController"
@@ -51,7 +51,7 @@ export type Controllers = {
   readonly motorMixing: MotorMixingController
   /** Every link works with these two. */
   readonly turningMotors: TurningMotors
-  readonly sticksAtStart: SticksAtStart
+  readonly vehicleStarts: VehicleStarts
   readonly basicTuning: TuningController
   /** The log review has a tuning controller of its own. */
   readonly noiseTuning: TuningController
@@ -132,7 +132,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     servoConfiguration: new ServoConfigurationController(browserScheduler),
     motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
     turningMotors: new TurningMotors(browserScheduler),
-    sticksAtStart: new SticksAtStart(),
+    vehicleStarts: new VehicleStarts(),
     basicTuning: new TuningController(),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),

@@ -58,7 +58,7 @@ test.each<[string, Readonly<Record<string, number>>, number, boolean]>([
     value: (id: string) => stored[id],
     pwm: (channel: number) => (channel === 4 ? yaw : 1000),
     isRover: () => stored.ROVER === 1,
-    sticksAtStart: () => (stored.OLD_YAW ? ([1, 2, 3, stored.OLD_YAW] as const) : undefined),
+    start: () => (stored.OLD_YAW ? { values: new Map([["RCMAP_YAW", stored.OLD_YAW]]) } : undefined),
   }
   const change = ids.split(" ").map(item => {
     const [id = "", value] = item.split("=")

@@ -18,7 +18,7 @@ import { isArduPilotHeartbeat, isVehicleType } from "../../protocol/vehicleHeart
 import { Waits } from "../Waits"
 import { LiveTelemetryStreams, LostStreamRequests, type TelemetryStream } from "./liveTelemetryStreams"
 import { TelemetryRates } from "./TelemetryRates"
-import { HEARTBEAT_GAP_MS, type Moment, type VehicleChange, VehicleWatch } from "./VehicleWatch"
+import { HEARTBEAT_GAP_MS, type Uptime, type VehicleChange, VehicleWatch } from "./VehicleWatch"
 import {
   decodeVehicleIdentity,
   describeUnsupportedAutopilot,
@@ -131,9 +131,8 @@ export class ConnectionDomain {
     return this.#changedWhileArmed
   }
 
-  /** When the vehicle has started. */
-  getBootedAt(): Moment | undefined {
-    return this.#watch.bootedAt
+  getUptime(): Uptime | undefined {
+    return this.#watch.uptime
   }
 
   isVehicleSilent(): boolean {

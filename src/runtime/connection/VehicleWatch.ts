@@ -33,11 +33,12 @@ export type VehicleWatchHost = {
  * A moment by both clocks. One jumps when it is set right, the other may stand still while the computer sleeps: what
  * agrees with either of them is in order.
  */
-export type Moment = { readonly steady: number; readonly wall: number }
+type Moment = { readonly steady: number; readonly wall: number }
 
 const CLOCKS = ["steady", "wall"] as const
 
-type Uptime = {
+/** How long the vehicle has been on, as its last message told. */
+export type Uptime = {
   readonly ms: number
   readonly heardAt: Moment
   /** As the message tells that was under way for the shortest time. */
@@ -64,8 +65,8 @@ export class VehicleWatch {
     return this.#isSilent
   }
 
-  get bootedAt(): Moment | undefined {
-    return this.#uptime?.bootedAt
+  get uptime(): Uptime | undefined {
+    return this.#uptime
   }
 
   /** Whoever answers now may not be the vehicle that is known. */
@@ -216,7 +217,10 @@ export class VehicleWatch {
  * A vehicle has restarted when its time went back; or when, after a gap, it is so short that the vehicle must have
  * started meanwhile.
  */
-function compareUptime(known: Uptime, { ms, heardAt, bootedAt }: Uptime): "same" | "older" | "restarted" {
+export function compareUptime(
+  known: Uptime,
+  { ms, heardAt, bootedAt }: Uptime,
+): "same" | "older" | "restarted" {
   if (known.ms - ms > UPTIME_TOLERANCE_MS) return "restarted"
   const verdicts = CLOCKS.map(clock => {
     const laterMs = bootedAt[clock] - known.bootedAt[clock]

@@ -140,7 +140,7 @@ export function armingStick(
 ): ArmingStick {
   const channels = armingChannels({
     value: id => values.get(id),
-    sticksAtStart: () => vehicle?.sticksAtStart,
+    start: () => vehicle?.start,
     isRover: () => vehicle?.vehicle?.vehicle === "ArduRover",
   })
   const sticks = channels.map(channel => stickOn(vehicle, channel, values, nowMs))

@@ -168,14 +168,14 @@ export class VehicleConnection {
   }
 
   #createRuntime(link: LinkChoice): ArduPilotRuntime {
-    const { tlogRecording, turningMotors, sticksAtStart } = this.#controllers
+    const { tlogRecording, turningMotors, vehicleStarts } = this.#controllers
     const recording: MavlinkSessionOptions = {
       isRecording: () => tlogRecording.getSnapshot().active,
       onInboundFrame: (frame, timeMs) => {
         if (runtime === this.#runtime) tlogRecording.record(frame, timeMs)
       },
     }
-    const runtime = createRuntime(link, recording, { turningMotors, sticksAtStart })
+    const runtime = createRuntime(link, recording, { turningMotors, vehicleStarts })
     return runtime
   }
 

@@ -44,7 +44,7 @@ const signedTimes = new Map<number, number>()
 export function createRuntime(
   link: LinkChoice,
   sessionOptions?: MavlinkSessionOptions,
-  options: Pick<RuntimeOptions, "turningMotors" | "sticksAtStart"> = {},
+  options: Pick<RuntimeOptions, "turningMotors" | "vehicleStarts"> = {},
 ): ArduPilotRuntime {
   const session = new MavlinkSession(
     createTransport(link),

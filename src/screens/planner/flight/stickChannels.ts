@@ -5,7 +5,7 @@ import { clamp } from "../../../basics/numbers"
 import type { RuntimeSnapshot } from "../../../contracts/vehicle"
 import { isTableComplete } from "../../../editing/guards"
 import { parameterValue } from "../../../editing/vehicleFacts"
-import { readStickMap } from "../../../parameters/propellers/stickMap"
+import { readStickMap, sticksAtStart } from "../../../parameters/propellers/stickMap"
 
 /** Pulses in microseconds. */
 export type StickChannel = {
@@ -24,7 +24,7 @@ const REVERSES_THRUST = 64
 
 /** Whether a new map of the sticks waits for the vehicle's next start. */
 export const isStickMapNew = (vehicle: RuntimeSnapshot | undefined): boolean =>
-  vehicle?.sticksAtStart?.join() !== stickMapOf(vehicle).join()
+  sticksAtStart(vehicle?.start)?.join() !== stickMapOf(vehicle).join()
 
 const stickMapOf = (vehicle: RuntimeSnapshot | undefined) => readStickMap(id => parameterValue(vehicle, id))
 
