@@ -173,7 +173,7 @@ describe("the plain engine", () => {
     expect(lastLogRequest(vehicle)).toBe("LOG_REQUEST_END")
   })
 
-  test("is left alone while it reads a log that was just downloaded", async () => {
+  test("is left alone while it reads a log that was just downloaded, and so is another station", async () => {
     const bytes = new Uint8Array(45_000).fill(7)
     const meeting = await meetVehicle({ logs: [{ id: 1, bytes, timeUtc: TIME }] })
     const { clock, runtime, vehicle } = meeting
@@ -182,6 +182,14 @@ describe("the plain engine", () => {
     const requestsBefore = vehicle.heard("LOG_REQUEST_DATA").length
     expect(await outcome(clock, runtime.downloadOnboardLog(1, bytes.length))).toEqual(bytes)
     expect(vehicle.heard("LOG_REQUEST_DATA")).toHaveLength(requestsBefore + 1)
+    const endsBefore = vehicle.heard("LOG_REQUEST_END").length
+    await clock.passAsync(3000)
+    vehicle.every(
+      () => vehicle.say("LOG_DATA", { id: 1, ofs: 0, count: 90, data: bytes.subarray(0, 90) }),
+      100,
+    )
+    await clock.passAsync(3000)
+    expect(vehicle.heard("LOG_REQUEST_END")).toHaveLength(endsBefore)
   })
 
   test("doesn't pass zeros off as a log that the vehicle couldn't read", async () => {

@@ -52,24 +52,29 @@ async function meet(options: VehicleOptions = {}) {
     ...options,
   })
   const saved: [string, Uint8Array][] = []
+  const loss: unknown[] = []
   const logs = new LogRecordingController({
     scheduler: meeting.clock,
     createAbort: createAbortHandle,
     gpsTime: readLogGpsTime,
-    saveFile: async (...file) => void saved.push(file),
+    saveFile: async (...file) => {
+      loss.push(logs.held().closing)
+      saved.push(file)
+    },
   })
   logs.attach(meeting.runtime)
   const done = (work: Promise<void>, ms = 1000) => Promise.all([work, meeting.clock.passAsync(ms, 5)])
   await done(logs.list())
-  return { ...meeting, logs, saved, done }
+  return { ...meeting, logs, saved, loss, done }
 }
 
 describe("downloading", () => {
-  test("saves a log that has grown since the list was read, under its GPS time", async () => {
-    const { logs, vehicle, saved, done } = await meet()
+  test("saves a log that has grown since the list was read, under its GPS time, before the window closes", async () => {
+    const { logs, vehicle, saved, loss, done } = await meet()
     vehicle.logs = [{ id: 1, bytes: LOG, open: true }]
     await done(logs.download(1))
     expect(saved).toEqual([[logFileName(Date.UTC(2022, 2, 5, 23, 59, 42)), LOG]])
+    expect([loss, logs.held()]).toEqual([["日志正在保存。现在关闭，可能需要重新下载。"], {}])
     expect(logs.getSnapshot()).toMatchObject({
       busy: false,
       logs: [{ sizeBytes: LOG.length }],
