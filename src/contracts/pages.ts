@@ -17,6 +17,8 @@ export type PageView = {
   readonly unmount: () => void
   /** True while the screen must not be left. */
   readonly locked?: () => boolean
+  /** True while the last link has left something here that the user may still need: the page can be reached without one. */
+  readonly outlivesLink?: () => boolean
 }
 
 // ---- Controllers
@@ -38,12 +40,10 @@ export type PageController<Snapshot, Runtime> = SnapshotSource<Snapshot> & {
 }
 
 /**
- * What a controller still holds that ends with the page. The shell asks every controller that has a `held`: no list
+ * What a controller still holds that ends with the window. The shell asks every controller that has a `held`: no list
  * elsewhere needs to know of it.
  */
 export type Held = {
-  /** The page on which the user finds it. It can be reached without a link, too. */
-  readonly page?: string
   /** What would be lost or ruined if the window closed now. */
   readonly closing?: string
   /** Ends what is under way, as far as that can be done. The user is asked only about what is still held afterwards. */

@@ -72,8 +72,6 @@ export class TlogRecorder {
     const { active, bytes, busy } = this.#state
     if (!active && bytes === 0 && !busy) return {}
     return {
-      // A recording that is just being saved needs nobody.
-      ...(!active && !busy && { page: "logs" }),
       closing: "tlog 记录尚未保存。现在关闭，记录会丢失。",
       restart: "请先停止并保存 tlog 记录，再安装软件更新。",
     }

@@ -9,7 +9,6 @@ import { watchWorkbook, workbookState } from "../metadata/workbookData"
 import { html } from "../ui/html"
 import { notice } from "../ui/parts/layout"
 import { corvanePatchHTML } from "../ui/patch"
-import { heldBy } from "./closing"
 import type { CorvaneLive } from "./facade"
 import { connectionTools } from "./frame/connectionTools"
 import { flightModeChip } from "./frame/flightMode"
@@ -214,7 +213,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       vehicle: this.#overview?.identity.vehicle,
       network: this.#live.networkConfiguration.getSnapshot().supported,
       calibrating: this.#router.isLocked("calibration"),
-      keeps: page => heldBy(this.#live).some(held => held.page === page),
+      keeps: page => this.#router.outlivesLink(page),
       isLoaded: page => this.#router.has(page),
     }
   }
@@ -257,7 +256,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         armingBlocked: this.#live.receiver.armingBlock.isLeft && this.#router.page !== "receiver",
         // The motor screen has its own line for it, below a stop button that nothing may move.
         motorsMayTurn: this.#live.turningMotors.isStopOverdue && this.#router.page !== "outputs",
-        recordingUnsaved: this.#router.page !== "logs" && this.#live.tlogRecording.held().page !== undefined,
+        recordingUnsaved: this.#router.page !== "logs" && this.#router.outlivesLink("logs"),
         link: link.state,
         massStorage: link.massStorage,
         failure: link.failure,

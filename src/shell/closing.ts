@@ -1,10 +1,12 @@
-// Work that must not be cut, and that ends with the page: each controller says for itself what it holds. A connected
-// vehicle is no such work: a pilot who wants to leave is let go, and the link ends as with a disconnect.
+// What happens when the window closes. Each controller says for itself what it holds that ends with the window. A motor
+// that turns on the bench is stopped first, and the user is asked only if its stop stays without an answer; a flight plan
+// that nobody has saved is asked about at once. A connected vehicle is no reason to ask: a pilot who wants to leave is let
+// go, and the link ends as with a disconnect.
 import type { Held, Holder } from "../contracts/pages"
 import { dialogs } from "../ui/dialogs"
 
 /** Whoever has a `held` is asked, so a new controller needs no word here. */
-export const heldBy = (controllers: object): readonly Held[] =>
+const heldBy = (controllers: object): readonly Held[] =>
   Object.values(controllers)
     .filter(isHolder)
     .map(controller => controller.held())

@@ -44,6 +44,7 @@ export type ScreenOptions = {
   /** When the screen is shown; what it returns runs when the screen is left. */
   readonly shown?: (root: HTMLElement) => (() => void) | undefined
   readonly locked?: () => boolean
+  readonly outlivesLink?: () => boolean
 }
 
 export type Screen = PageView & {
@@ -199,6 +200,7 @@ export function createScreen(options: ScreenOptions): Screen {
     },
     left: () => shown?.left.signal ?? AbortSignal.abort(),
     ...(options.locked ? { locked: options.locked } : {}),
+    ...(options.outlivesLink ? { outlivesLink: options.outlivesLink } : {}),
   }
 }
 

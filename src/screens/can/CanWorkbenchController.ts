@@ -204,14 +204,9 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
   }
 
   held(): Held {
-    const { firmwareUpdate: update } = this.#bus
-    return {
-      // The warning that a node was left without firmware.
-      ...(update && update.status !== "completed" && { page: "can" }),
-      ...(mayStillRead(update, this.#scheduler.nowMs()) && {
-        closing: "正在升级 CAN 节点固件。现在关闭，节点会停留在引导程序中。",
-      }),
-    }
+    return mayStillRead(this.#bus.firmwareUpdate, this.#scheduler.nowMs())
+      ? { closing: "正在升级 CAN 节点固件。现在关闭，节点会停留在引导程序中。" }
+      : {}
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): CanWorkbenchSnapshot {

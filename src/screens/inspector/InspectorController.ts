@@ -2,7 +2,6 @@
 // screen. The collector of a link that has ended stays until the next link begins, for its exports.
 import { errorText } from "../../basics/errorText"
 import { Turns } from "../../basics/Turns"
-import type { Held } from "../../contracts/pages"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { isLinkOpen, refuse } from "../../editing/guards"
 import { type FollowedRuntime, type TurnEnd, VehicleController } from "../../editing/VehicleController"
@@ -84,12 +83,6 @@ export class InspectorController extends VehicleController<State, InspectorSnaps
   readonly exportSnapshot = (): void => this.#collector.exportSnapshot()
   readonly stopRecording = (): void => this.#collector.stopRecording()
   readonly downloadRecording = (): void => this.#collector.downloadRecording()
-
-  /** What was heard can still be exported, until the next link begins. */
-  held(): Held {
-    const { stats, recordedCount } = this.#collector.getSnapshot()
-    return stats.length > 0 || recordedCount > 0 ? { page: "inspector" } : {}
-  }
 
   startRecording(): void {
     this.#requireActive()

@@ -43,6 +43,11 @@ export function createInspectorScreen(inspector: InspectorController): PageView 
       "click #inspector-stream": request("stream"),
       "click #inspector-disable": request("disable"),
     },
+    // What was heard can still be exported, until the next link begins.
+    outlivesLink: () => {
+      const { stats, recordedCount } = inspector.getSnapshot()
+      return stats.length > 0 || recordedCount > 0
+    },
   })
   return screen
 }

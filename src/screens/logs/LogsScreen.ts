@@ -96,6 +96,11 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
         return logs.setParameter(id, value)
       },
     },
+    outlivesLink: () => {
+      const { pending, busy } = tlog.getSnapshot()
+      // A recording that is just being saved needs nobody.
+      return pending && !busy
+    },
   })
   return screen
 }

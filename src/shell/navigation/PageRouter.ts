@@ -26,6 +26,10 @@ export class PageRouter {
     return this.#views.get(page)?.locked?.() ?? false
   }
 
+  outlivesLink(page: PageId): boolean {
+    return this.#views.get(page)?.outlivesLink?.() ?? false
+  }
+
   /**
    * Work on the firmware or a calibration may hold the user back. The firmware holds only who is on its page: nothing in
    * the navigation leads back there.

@@ -68,6 +68,11 @@ export function createCanScreen(workbench: CanWorkbenchController, files: CanFil
       },
     },
     actions: { ...busActions(desk), ...nodeActions(desk) },
+    // The warning that a node was left without firmware.
+    outlivesLink: () => {
+      const { firmwareUpdate } = workbench.getSnapshot().bus
+      return firmwareUpdate !== undefined && firmwareUpdate.status !== "completed"
+    },
   })
   return screen
 }
