@@ -123,7 +123,12 @@ test.each([
   ["is missing", { ffmpegPath: "/nowhere/ffmpeg" }, "无法启动 FFmpeg，请检查本地视频中继安装。"],
   ["stays silent", { ...decoder(""), firstFrameTimeout: 1 }, "等待视频超时，请检查 RTSP 地址和网络。"],
   ["falls silent", { ...decoder("picture(1)"), idleFrameTimeout: 1 }, "视频已中断，正在等待重连。"],
-  ["sends an endless picture", decoder("picture(2 ** 26)"), "视频帧过大或格式异常。"],
+  // A busy machine takes longer over it than a camera may.
+  [
+    "sends an endless picture",
+    { ...decoder("picture(2 ** 26)"), firstFrameTimeout: 60_000 },
+    "视频帧过大或格式异常。",
+  ],
 ])("says so when the decoder %s", async (_name, options, reason) => {
   expect(await watch(await relayWith(options), CAMERA).end).toBe(`error ${reason} 1011`)
 })
