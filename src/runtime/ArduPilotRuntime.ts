@@ -257,6 +257,11 @@ export class ArduPilotRuntime {
   readonly waitForVehicle: ConnectionDomain["waitForVehicle"] = (...all) =>
     this.#domains.connection.waitForVehicle(...all)
 
+  /** The vehicle reports what the open page can't do without, also over a slow link. */
+  showPage(page: string): void {
+    this.#domains.connection.rates.showPage(page)
+  }
+
   // ---- Signing
 
   readonly supportsSigning: SigningDomain["supportsSigning"] = (...all) =>

@@ -95,7 +95,7 @@ export class RuntimeDomains {
   readonly canBus: CanBusService
   readonly guidedActions: GuidedActionService
   readonly connection: ConnectionDomain
-  /** As often as the link allows. */
+  /** For a user who asks for a message himself. As often as the link allows. */
   readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = (messageId, intervalUs) =>
     this.commands.requestMessageInterval(messageId, this.connection.rates.want(messageId, intervalUs))
   readonly #turningMotors: TurningMotors
@@ -262,7 +262,6 @@ export class RuntimeDomains {
       getParameters: parameterView,
       getParameterSyncStatus: () => this.parameters.getSync().status,
       isConnected: () => this.connection.getConnection().kind === "connected",
-      requestMessageInterval: this.requestMessageInterval,
     })
     const routes: MessageRoutes = runtimeRoutes(this)
     this.connection = new ConnectionDomain({

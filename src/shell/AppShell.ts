@@ -223,7 +223,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#router.show(page)
     if (!isNew) return
     this.#regions.main.scrollTop = 0
-    this.#live.screenLeft()
+    this.#live.pageShown(page)
   }
 
   /** Drawn by itself too: the flight planner speaks ten times a second. */

@@ -90,7 +90,7 @@ export function createFacade(controllers: Controllers, connection: ConnectionOpe
     isSimulated: connection.isSimulated,
     serialPorts: connection.serialPorts,
     setSerialPageActive: connection.setSerialPageActive,
-    screenLeft: connection.screenLeft,
+    pageShown: connection.pageShown,
     serialName: connection.serialName,
     savedSerialNames: connection.savedSerialNames,
     takeSerialNamingPrompt: connection.takeSerialNamingPrompt,

@@ -81,6 +81,8 @@ export class StrictNode {
   readonly requests: string[] = []
   readonly bootloader: Bootloader
   silent = false
+  /** The vehicle's time at which it has started: a restart that is over before its next word shows in nothing else. */
+  startedAtMs = 0
   refusesSave = false
   losesAnswer: (request: string) => boolean = () => false
   readonly #name: string
@@ -140,7 +142,7 @@ export class StrictNode {
 
   get #status() {
     const { mode } = this.bootloader
-    const uptimeSec = Math.floor(this.#vehicle.upMs / 1000)
+    const uptimeSec = Math.floor((this.#vehicle.upMs - this.startedAtMs) / 1000)
     return { uptimeSec, health: 0, mode, subMode: 0, vendorSpecificStatusCode: 0 }
   }
 

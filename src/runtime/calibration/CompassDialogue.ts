@@ -9,7 +9,6 @@ import type { Cancellable } from "../../contracts/Scheduler"
 import type { CommandParams } from "../../contracts/services"
 import { countUsableCompasses } from "../../parameters/compasses"
 import { MAV_CMD } from "../../protocol/enumerations"
-import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import {
   compassIdsFromMask,
   compassMissingExplanation,
@@ -24,9 +23,6 @@ const ACTION = "calibrate-compass"
 const NO_PARAMS: CommandParams = [0, 0, 0, 0, 0, 0, 0]
 const CANCEL_ANSWER_MS = 1000
 const MOST_CANCELS = 10
-const STREAM_REQUEST_PERIOD_MS = 3000
-const REPORT_INTERVAL_US = 1_000_000
-const NEVER = -1
 
 const NO_GUIDANCE =
   "No compass calibration guidance arrived from the autopilot even though it accepted the start command. The onboard calibration was cancelled — check the link and the SRx_EXTRA3 telemetry stream rate, then re-run the calibration."
@@ -40,8 +36,6 @@ export class CompassDialogue {
   readonly #magCalReports = new Map<number, Report>()
   #magCalExpectedMask = 0
   #guidanceTimer: Cancellable | undefined
-  #areReportsOff = false
-  #reportsAskedAtMs = Number.NEGATIVE_INFINITY
   readonly #turns = new Turns()
 
   constructor(host: GuidedActionHost, records: GuidedActionRecords) {
@@ -78,7 +72,6 @@ export class CompassDialogue {
   handleProgress({ completionPct }: MessageOf<"MAG_CAL_PROGRESS">): void {
     if (!this.#records.isActive(ACTION)) return
     this.heard()
-    if (this.#areReportsOff) this.#askForReports(REPORT_INTERVAL_US)
     const progressPct = clamp(Math.round(completionPct), 0, 100)
     const summary = `Compass calibration ${progressPct}% — keep rotating the vehicle through all axes.`
     this.#records.run(ACTION, { ...this.#instructions(), summary, progressPct })
@@ -86,7 +79,6 @@ export class CompassDialogue {
 
   handleReport({ compassId, calMask, calStatus, autosaved }: MessageOf<"MAG_CAL_REPORT">): void {
     // The vehicle goes on repeating the reports of its last calibration, also while a new one is requested.
-    if (!this.#records.isActive(ACTION)) this.#askForReports(NEVER)
     if (this.#records.get(ACTION).status !== "running") return
     this.heard()
     this.#magCalReports.set(compassId, { compassId, calStatus, autosaved: autosaved !== 0 })
@@ -136,23 +128,6 @@ export class CompassDialogue {
     this.#turns.begin()
     this.#magCalReports.clear()
     this.#magCalExpectedMask = 0
-  }
-
-  /**
-   * The last reports are repeated until the vehicle restarts, and fill a slow radio. But the next calibration that
-   * doesn't get them again has no end.
-   */
-  #askForReports(intervalUs: number): void {
-    const nowMs = this.#host.scheduler.nowMs()
-    if (nowMs - this.#reportsAskedAtMs < STREAM_REQUEST_PERIOD_MS) return
-    this.#reportsAskedAtMs = nowMs
-    if (intervalUs === NEVER) this.#areReportsOff = true
-    this.#host.requestMessageInterval(MAVLINK_MESSAGE_IDS.MAG_CAL_REPORT, intervalUs).then(
-      ({ ok }) => {
-        if (ok && intervalUs !== NEVER) this.#areReportsOff = false
-      },
-      () => {},
-    )
   }
 
   #waitForMore(missing: number): void {

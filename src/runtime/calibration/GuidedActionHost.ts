@@ -13,10 +13,6 @@ export type GuidedActionHost = {
   readonly getParameterSyncStatus: () => ParameterSyncStatus
   readonly isConnected: () => boolean
   readonly sendCommand: SendCommand
-  readonly requestMessageInterval: (
-    messageId: number,
-    intervalUs: number,
-  ) => Promise<{ readonly ok: boolean }>
   readonly appendStatusEntry: AppendStatusEntry
   readonly emit: () => void
 

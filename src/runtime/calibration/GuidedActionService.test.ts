@@ -13,7 +13,6 @@ let clock: FakeScheduler
 let service: GuidedActionService
 let connected: boolean
 let compassId: number
-let hearsStreams: boolean
 let answer: (error?: Error) => Promise<void>
 let sent: string[]
 let notices: string[]
@@ -22,7 +21,6 @@ beforeEach(() => {
   clock = new FakeScheduler()
   connected = true
   compassId = 97539
-  hearsStreams = true
   sent = []
   notices = []
   service = new GuidedActionService({
@@ -46,10 +44,6 @@ beforeEach(() => {
           await settle()
         }
       }),
-    requestMessageInterval: async (id, intervalUs) => {
-      sent.push(`stream ${id} ${intervalUs}`)
-      return { ok: hearsStreams }
-    },
     appendStatusEntry: (_level, text) => void notices.push(text),
     emit: () => undefined,
   })
@@ -265,21 +259,6 @@ describe("compass", () => {
     await unheardStart(new CommandUnanswered("No answer."))
     await abandoned
     expect(cancels()).toBe(4)
-  })
-
-  test("has no reports repeated of a calibration that is over, and never misses those of the next", async () => {
-    await start(COMPASS)
-    for (let repeat = 0; repeat < 3; repeat++) report(0, 1, 4)
-    expect(sent.splice(0).slice(1)).toEqual(["stream 192 -1"])
-    clock.pass(3000)
-    await start(COMPASS)
-    for (const isHeard of [false, true, true]) {
-      hearsStreams = isHeard
-      progress(10)
-      await settle()
-      clock.pass(3000)
-    }
-    expect(sent.slice(1)).toEqual(["stream 192 1000000", "stream 192 1000000"])
   })
 
   test("has begun when progress comes and only the answer was lost", async () => {

@@ -112,7 +112,7 @@ export class ForwardedBus {
   #handleNodeStatus({ sourceNodeId: nodeId, payload }: CompleteDroneCanTransfer, nowMs: number): void {
     const status = decodeNodeStatus(payload)
     if (!status) return
-    const modeBefore = this.context.nodes.get(nodeId)?.mode
+    const before = this.context.nodes.get(nodeId)
     const node = this.context.nodes.upsertNode(nodeId, nowMs, {
       health: canHealthName(status.health),
       mode: canModeName(status.mode),
@@ -121,7 +121,9 @@ export class ForwardedBus {
       vendorStatusCode: status.vendorSpecificStatusCode,
     })
     this.#updateOf(nodeId)?.hearMode(node.mode)
-    const hasChanged = modeBefore !== undefined && modeBefore !== node.mode
+    // A quick restart shows in nothing but its time.
+    const hasRestarted = (before?.uptimeSec ?? 0) > status.uptimeSec
+    const hasChanged = hasRestarted || (before?.mode !== undefined && before.mode !== node.mode)
     if (hasChanged) this.#changed.add(nodeId)
     if (!node.name || this.#changed.has(nodeId)) void this.requestGetNodeInfo(nodeId)
     if (node.paramFetch.status === "idle" || (hasChanged && node.mode === "operational"))

@@ -16,8 +16,10 @@ const QUICK_ANSWER_MS = 100
 const CAN_PARAM_WALK_MAX_RETRIES = 8
 /** A weak link breaks many in a row. Where none comes whole after so many, the quick repeats only fill the bus. */
 const MAX_BROKEN_ANSWERS = 100
-/** Even one slow node gives more answers than this, where they find room on the link. */
+/** Even one slow node gives more answers than this, where they find room on the link, or have a long way. */
 const STARVED_ANSWERS_PER_S = 15
+/** A link that is only long loses nothing. */
+const LOSS_COUNTS_MS = 6000
 const PACE_WINDOW_MS = 1500
 /** In the first, telemetry still makes room. */
 const CROWDED_OUT_WINDOWS = 4
@@ -39,6 +41,7 @@ export class ParameterWalk {
   readonly #questions = new Map<number, Questions>()
   #pace: { readonly sinceMs: number; answers: number }
   #slowWindows = 0
+  #lostAtMs = Number.NEGATIVE_INFINITY
   /** How long answers take of late. One that only waits its turn on a radio would come twice if we asked again. */
   #answerMs = CAN_PARAM_WALK_STALL_MS
 
@@ -112,8 +115,12 @@ export class ParameterWalk {
     this.#requestGetSet(nodeId, entry.index + 1)
   }
 
-  /** A node whose answer has lost a part on the way is asked again at once. It hasn't stopped answering. */
+  /**
+   * Whatever has lost a part on the way tells that the link does. A node whose answer it was is asked again at once: it
+   * hasn't stopped answering.
+   */
   hearBroken({ sourceNodeId: nodeId, transferId }: DroneCanTransfer): void {
+    this.#lostAtMs = this.#bus.scheduler.nowMs()
     const { status, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
     const questions = this.#questionsTo(nodeId)
     if (status !== "fetching" || questions.open.at(-1)?.transferId !== transferId) return
@@ -130,6 +137,7 @@ export class ParameterWalk {
       const { length: timesAsked } = this.#questionsTo(node.nodeId).open
       const waitMs = Math.min(this.#answerMs * 2 ** timesAsked, CAN_PARAM_WALK_STALL_MS)
       if (status !== "fetching" || nowMs - lastAttemptAtMs <= waitMs) continue
+      if (isExpectedToAnswer(node, nowMs)) this.#lostAtMs = nowMs
       if (timesAsked <= CAN_PARAM_WALK_MAX_RETRIES) {
         this.#requestGetSet(node.nodeId, nextIndex)
         continue
@@ -144,7 +152,8 @@ export class ParameterWalk {
     const { sinceMs, answers } = this.#pace
     const isAsking = this.#bus.nodes.list.some(node => isExpectedToAnswer(node, nowMs))
     if (isAsking && nowMs - sinceMs < PACE_WINDOW_MS) return
-    const isSlow = answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
+    const isLosing = nowMs - this.#lostAtMs < LOSS_COUNTS_MS
+    const isSlow = isLosing && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
     if (isAsking && isSlow) this.#slowWindows++
     else if (isAsking && !this.isCrowdedOut) this.#slowWindows = Math.min(this.#slowWindows, 1)
     this.#pace = { sinceMs: nowMs, answers: 0 }

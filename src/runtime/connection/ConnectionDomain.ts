@@ -16,7 +16,7 @@ import type { MavlinkSession } from "../../protocol/MavlinkSession"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { isArduPilotHeartbeat, isVehicleType } from "../../protocol/vehicleHeartbeat"
 import { Waits } from "../Waits"
-import { LiveTelemetryStreams, LostStreamRequests, type TelemetryStream } from "./liveTelemetryStreams"
+import { LiveTelemetryStreams } from "./liveTelemetryStreams"
 import { TelemetryRates } from "./TelemetryRates"
 import { HEARTBEAT_GAP_MS, type Uptime, type VehicleChange, VehicleWatch } from "./VehicleWatch"
 import {
@@ -67,7 +67,6 @@ export class ConnectionDomain {
   #vehicle: VehicleIdentity | undefined
   #unsupportedAutopilot: UnsupportedAutopilot | undefined
   #liveTelemetryRequestsIssued = false
-  readonly #lostRequests = new LostStreamRequests()
   readonly rates: TelemetryRates
   #lastHeartbeatAtMs: number | undefined
   /** One for each vehicle that answers on this link. */
@@ -196,16 +195,15 @@ export class ConnectionDomain {
     else this.#meet(vehicle)
   }
 
-  /** Never fails: the next heartbeat tries again. */
+  /** For each heartbeat. Never fails: the next one tries again. */
   async requestLiveTelemetryStreams(): Promise<void> {
     const isCurrent = this.#turns.join()
+    const areAllDue = !this.#liveTelemetryRequestsIssued
+    if (areAllDue) this.rates.forget()
     this.#liveTelemetryRequestsIssued = true
-    this.#lostRequests.begin()
     try {
-      for (const stream of LiveTelemetryStreams) {
-        await this.#requestStream(stream)
-        if (!isCurrent()) return
-      }
+      await this.rates.ask()
+      if (!areAllDue || !isCurrent()) return
       const labels = LiveTelemetryStreams.map(({ label }) => label).join(", ")
       this.#host.appendStatusEntry("info", `Requested live telemetry streams: ${labels}.`)
     } catch (error) {
@@ -215,11 +213,6 @@ export class ConnectionDomain {
       this.#host.appendStatusEntry("warning", `Failed to request live telemetry streams: ${reason}`)
     }
     await this.#host.requestCanNodeInfoBroadcastOnConnect()
-  }
-
-  async #requestStream({ messageId, intervalUs }: TelemetryStream): Promise<void> {
-    const allowedUs = this.rates.want(messageId, intervalUs)
-    await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, allowedUs, 0, 0, 0, 0, 0])
   }
 
   /** The vehicle is about to restart, or could not hear us so far: its next heartbeat asks for the streams again. */
@@ -253,8 +246,7 @@ export class ConnectionDomain {
     this.#host.onVehicleIdentity(vehicle)
     this.#host.onParameterHeartbeat(vehicle)
     this.resolveVehicleWaiters(vehicle)
-    if (!this.#liveTelemetryRequestsIssued) void this.requestLiveTelemetryStreams()
-    else for (const stream of this.#lostRequests.takeDue()) this.#requestStream(stream).catch(() => {})
+    void this.requestLiveTelemetryStreams()
     this.#host.onMetadataHeartbeat(vehicle)
     this.#host.ensurePreArmRefresh()
   }
@@ -273,7 +265,6 @@ export class ConnectionDomain {
   #watchVehicle({ header, message }: MavlinkEnvelope): void {
     const vehicle = this.#vehicle
     if (vehicle?.systemId !== header.systemId || vehicle.componentId !== header.componentId) return
-    this.#lostRequests.hear(message.type)
     // A simulated vehicle has a pace of its own, whatever it is asked for.
     if (!this.#host.protocol.isSimulated) this.rates.hear(message, vehicle.armed)
     const change = this.#watch.hear(message)

@@ -3,20 +3,26 @@ import { expect, test } from "vitest"
 import { linkVehicle, type Meeting } from "../../../test/support/meetVehicle"
 import { serveCanBus } from "../../../test/vehicle/canBus"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+import type { Fields } from "../../../test/vehicle/wire"
 
 const SET_MESSAGE_INTERVAL = 511
 const RUN_PREARM_CHECKS = 401
 const ATTITUDE = 30
+const SCALED_IMU = 26
+const MAG_CAL_REPORT = 192
+/** The vehicle is told -1 µs. */
+const NEVER_MS = -0.001
 const LOG = new Uint8Array(90_000).fill(7)
 
-/** How often the vehicle was last asked for ATTITUDE. */
-function attitudeMs(vehicle: ScriptedVehicle): number {
-  const requests = vehicle
+/** How often the vehicle was asked for a message, one after the other. */
+const intervalsMs = (vehicle: ScriptedVehicle, messageId: number): number[] =>
+  vehicle
     .heard("COMMAND_LONG")
     .filter(({ command }) => command === SET_MESSAGE_INTERVAL)
     .map(({ params }) => params as readonly number[])
-  return (requests.findLast(([messageId]) => messageId === ATTITUDE)?.[1] ?? 0) / 1000
-}
+    .flatMap(([id, intervalUs = 0]) => (id === messageId ? intervalUs / 1000 : []))
+
+const attitudeMs = (vehicle: ScriptedVehicle): number => intervalsMs(vehicle, ATTITUDE).at(-1) ?? 0
 
 test.each([
   ["a quick link keeps its rates", 20_000, 25],
@@ -50,6 +56,57 @@ test("a quick link isn't slow because another station asks for less, and recover
   expect(attitudeMs(vehicle)).toBe(25)
 })
 
+test("a radio whose buffer was full for a moment is taken back one step, not to a crawl", async () => {
+  const { clock, vehicle } = await linkVehicle()
+  await clock.passAsync(10_000)
+  let count = 0
+  const speedUp = vehicle.whenSaying("ATTITUDE", { where: () => ++count % 8 !== 0, lose: true })
+  await clock.passAsync(12_000)
+  speedUp()
+  await clock.passAsync(120_000)
+  expect(new Set(intervalsMs(vehicle, ATTITUDE))).toEqual(new Set([25, 100]))
+  expect(attitudeMs(vehicle)).toBe(25)
+})
+
+test("an open page gets what it can't do without over the slowest link, and no longer than it is open", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle({ bytesPerS: 700 })
+  await clock.passAsync(60_000)
+  for (const [page, attitude, acceleration] of [
+    ["calibration", 200, 200],
+    ["overview", 750, 1000],
+  ] as const) {
+    runtime.showPage(page)
+    await clock.passAsync(5000)
+    expect([attitudeMs(vehicle), intervalsMs(vehicle, SCALED_IMU).at(-1)]).toEqual([attitude, acceleration])
+  }
+})
+
+test("a stream is asked for until the vehicle has answered, ten times at most", async () => {
+  const { clock, vehicle } = await linkVehicle()
+  const isAbout =
+    (...ids: number[]) =>
+    ({ command, params }: Fields) =>
+      command === SET_MESSAGE_INTERVAL && ids.includes((params as readonly number[])[0] ?? 0)
+  vehicle.whenHearing("COMMAND_LONG", { where: isAbout(ATTITUDE), lose: true, times: 6 })
+  vehicle.whenHearing("COMMAND_LONG", { where: isAbout(SCALED_IMU), lose: true })
+  await clock.passAsync(60_000)
+  expect(intervalsMs(vehicle, ATTITUDE)).toHaveLength(7)
+  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(10)
+})
+
+test("a compass calibration gets its reports, whoever began it, and they end some time after it", async () => {
+  const { clock, vehicle } = await linkVehicle()
+  vehicle.telemetry.MAG_CAL_REPORT = { cal_mask: 1, cal_status: 4 }
+  await clock.passAsync(5000)
+  expect(intervalsMs(vehicle, MAG_CAL_REPORT)).toEqual([1000, NEVER_MS])
+  vehicle.whenHearing("COMMAND_LONG", { lose: true, times: 2 })
+  vehicle.say("MAG_CAL_PROGRESS", { cal_mask: 1 })
+  await clock.passAsync(9000)
+  expect(intervalsMs(vehicle, MAG_CAL_REPORT).at(-1)).toBe(1000)
+  await clock.passAsync(5000)
+  expect(intervalsMs(vehicle, MAG_CAL_REPORT).at(-1)).toBe(NEVER_MS)
+})
+
 test("a log that fills the link gets it, until it is whole or given up", async () => {
   const { clock, vehicle, runtime } = await linkVehicle({ logs: [{ id: 1, bytes: LOG }] })
   vehicle.logPacketsPerBeat = 1
@@ -65,12 +122,15 @@ test("a log that fills the link gets it, until it is whole or given up", async (
   }
 })
 
-test("a CAN bus changes nothing on a quick link", async () => {
-  const { clock, vehicle, runtime } = await linkVehicle()
+test.each([
+  ["quick link", 1, 5000],
+  ["quick but distant one", 120, 60_000],
+])("a CAN bus changes nothing on a %s", async (_name, latencyMs, readMs) => {
+  const { clock, vehicle, runtime } = await linkVehicle({ latencyMs })
   serveCanBus(vehicle)
   // Its nodes speak up right after the start.
   await clock.passAsync(9900)
-  await Promise.all([runtime.startCanBusForward(1), clock.passAsync(5000, 2)])
+  await Promise.all([runtime.startCanBusForward(1), clock.passAsync(readMs, 2)])
   expect(runtime.getSnapshot().canBus.nodes.at(-1)?.parameters).toHaveLength(377)
   expect(attitudeMs(vehicle)).toBe(25)
 })

@@ -1,19 +1,30 @@
-// How often the vehicle reports each message: what the screens have asked for, as far as the link carries it.
+// How often the vehicle reports each message: the open page says what it can't do without, the link how much there is,
+// and the vehicle's answer what holds. Whatever differs from that is asked for.
 import { Turns } from "../../basics/Turns"
-import type { MavlinkMessage } from "../../contracts/messages"
+import type { MavlinkMessage, MavlinkMessageType } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
-import { MAV_CMD } from "../../protocol/enumerations"
+import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
-import { LinkLoad } from "./LinkLoad"
-import { LiveTelemetryStreams } from "./liveTelemetryStreams"
+import { CommandUnanswered } from "../commands/CommandRefusal"
+import { AttitudePace } from "./AttitudePace"
+import { LogPace } from "./LogPace"
+import { type Intervals, intervalsNeededBy, USUAL_INTERVALS } from "./liveTelemetryStreams"
 
+/** The answers to more requests can't be told apart. */
+const AT_A_TIME = 4
+const MOST_TRIES = 10
 const ACK_TIMEOUT_MS = 1500
-const TRIES = 4
 
-const STREAM_IDS: ReadonlyMap<string, number> = new Map(
-  LiveTelemetryStreams.map(({ label, messageId }) => [label, messageId]),
-)
+const BESIDE_LOG_US = 1_000_000
+/** The vehicle drops what it can't forward at once: telemetry that just fits leaves next to nothing of a CAN bus. */
+const BESIDE_BUS_US = 1_000_000
+/** Whoever flies goes on seeing where the vehicle is. */
+const BESIDE_BUS_ARMED_US = 200_000
+
+const NEVER = -1
+/** All compasses have reported by then, also to another ground station. */
+const REPORTS_LAST_MS = 10_000
 
 export type TelemetryRatesHost = {
   readonly scheduler: Scheduler
@@ -22,99 +33,153 @@ export type TelemetryRatesHost = {
   readonly isBusStarved: () => boolean
 }
 
+/** No tries are left once the vehicle has answered. */
+type Request = { readonly intervalUs: number; triesLeft: number }
+
 export class TelemetryRates {
   readonly #host: TelemetryRatesHost
   readonly #turns = new Turns()
-  /** Intervals by message id, in microseconds. 0 is the vehicle's own choice, and -1 never. */
-  readonly #wanted = new Map<number, number>()
-  readonly #asked = new Map<number, number>()
-  readonly #heard = new Set<string>()
-  #load = new LinkLoad()
-  #isAdjusting = false
+  /** In place of the usual intervals. 0 is the vehicle's own choice. */
+  readonly #chosen = new Map<number, number>()
+  readonly #requests = new Map<number, Request>()
+  readonly #refused = new Set<number>()
+  #needed: Intervals = new Map()
+  #attitude = new AttitudePace()
+  #log = new LogPace()
+  #shortestUs = 0
+  #compassBusyAtMs = Number.NEGATIVE_INFINITY
+  #isAsking = false
 
   constructor(host: TelemetryRatesHost) {
     this.#host = host
   }
 
-  /** Notes how often somebody wants a message. Returns what to ask the vehicle for. */
+  showPage(page: string): void {
+    this.#needed = intervalsNeededBy(page)
+    const isLinked = this.#requests.size > 0
+    if (isLinked) this.#askNow()
+  }
+
+  /** Notes how often the user wants a message. Returns what to ask the vehicle for. */
   want(messageId: number, intervalUs: number): number {
-    this.#wanted.set(messageId, intervalUs)
-    const allowedUs = this.#allow(intervalUs)
-    this.#asked.set(messageId, allowedUs)
-    return allowedUs
+    this.#chosen.set(messageId, intervalUs)
+    const dueUs = this.#dueUs(messageId)
+    this.#requests.set(messageId, { intervalUs: dueUs, triesLeft: 0 })
+    return dueUs
   }
 
   /** Takes every message of the vehicle. */
   hear({ type }: MavlinkMessage, isArmed: boolean): void {
-    this.#heard.add(type)
-    const { shortestUs: before, isInDoubt: wasInDoubt } = this.#load
-    const isSettled = !this.#isAdjusting && this.#heard.has("ATTITUDE")
-    const attitudeUs = isSettled ? (this.#asked.get(MAVLINK_MESSAGE_IDS.ATTITUDE) ?? 0) : 0
-    this.#load.hear(type, this.#host.scheduler.nowMs(), attitudeUs, isArmed, this.#host.isBusStarved())
-    const { shortestUs, isInDoubt } = this.#load
-    if (isInDoubt && !wasInDoubt) this.#repeatAttitude(attitudeUs)
-    if (shortestUs === before) return
+    const nowMs = this.#host.scheduler.nowMs()
+    if (type === "LOG_DATA") this.#log.hear(nowMs)
+    this.#followCompasses(type, nowMs)
+    const isBusStarved = this.#host.isBusStarved()
+    this.#hearAttitude(type, nowMs, isArmed, isBusStarved || this.#log.isRead(nowMs))
+    const besideBusUs = isArmed ? BESIDE_BUS_ARMED_US : BESIDE_BUS_US
+    const shortestUs = Math.max(
+      this.#attitude.shortestUs,
+      this.#log.isSlow(nowMs) ? BESIDE_LOG_US : 0,
+      isBusStarved ? besideBusUs : 0,
+    )
+    if (shortestUs === this.#shortestUs) return
+    this.#shortestUs = shortestUs
     const news =
       shortestUs > 0
         ? `The link is slow: telemetry comes every ${shortestUs / 1_000_000} s at the most.`
         : "Telemetry comes at its usual rates again."
     this.#host.appendStatusEntry("info", news)
-    void this.#adjust()
+    this.#askNow()
+  }
+
+  /** For each heartbeat. Fails when a request can't be sent. */
+  async ask(): Promise<void> {
+    const due = this.#isAsking ? [] : this.#findChanges()
+    if (due.length === 0) return
+    const isCurrent = this.#turns.join()
+    const askInTurn = async () => {
+      for (let id = due.shift(); id !== undefined && isCurrent(); id = due.shift()) await this.#ask(id)
+    }
+    this.#isAsking = true
+    try {
+      await Promise.all(Array.from({ length: AT_A_TIME }, askInTurn))
+    } finally {
+      if (isCurrent()) this.#isAsking = false
+    }
+  }
+
+  /** The vehicle may have started anew, and then nothing holds that it was asked for. */
+  forget(): void {
+    this.#turns.begin()
+    this.#isAsking = false
+    this.#chosen.clear()
+    this.#requests.clear()
+    this.#refused.clear()
   }
 
   /** The link has ended, or is new. */
   reset(): void {
-    this.#turns.begin()
-    this.#isAdjusting = false
-    this.#wanted.clear()
-    this.#asked.clear()
-    this.#heard.clear()
-    this.#load = new LinkLoad()
+    this.forget()
+    this.#attitude = new AttitudePace()
+    this.#log = new LogPace()
+    this.#shortestUs = 0
+  }
+
+  #dueUs(messageId: number): number {
+    const usualUs = this.#chosen.get(messageId) ?? USUAL_INTERVALS.get(messageId) ?? 0
+    const neededUs = this.#needed.get(messageId) ?? Number.POSITIVE_INFINITY
+    if (usualUs > 0) return Math.min(Math.max(usualUs, this.#shortestUs), neededUs)
+    return Number.isFinite(neededUs) ? neededUs : usualUs
+  }
+
+  /** What a page needed that is closed by now is the vehicle's own choice again. */
+  #findChanges(): number[] {
+    const ids = new Set([...USUAL_INTERVALS.keys(), ...this.#needed.keys(), ...this.#requests.keys()])
+    return [...ids].filter(id => {
+      const request = this.#requests.get(id)
+      const holds = request?.intervalUs === this.#dueUs(id) && request.triesLeft === 0
+      return !holds && !this.#refused.has(id)
+    })
+  }
+
+  async #ask(messageId: number): Promise<void> {
+    const intervalUs = this.#dueUs(messageId)
+    const last = this.#requests.get(messageId)
+    const triesLeft = last?.intervalUs === intervalUs ? last.triesLeft : MOST_TRIES
+    const request = { intervalUs, triesLeft: triesLeft - 1 }
+    this.#requests.set(messageId, request)
+    const options = { waitForAck: true, ackTimeoutMs: ACK_TIMEOUT_MS, rejectAckOnFailure: false }
+    const params = [messageId, intervalUs, 0, 0, 0, 0, 0] as const
+    try {
+      const answer = await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, params, options)
+      request.triesLeft = 0
+      if (answer?.result !== MAV_RESULT.ACCEPTED) this.#refused.add(messageId)
+    } catch (failure) {
+      if (!(failure instanceof CommandUnanswered)) throw failure
+    }
   }
 
   /** Our request may be lost, or another station may have asked for less: then the link isn't slow. */
-  #repeatAttitude(intervalUs: number): void {
-    this.#host
-      .sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [MAVLINK_MESSAGE_IDS.ATTITUDE, intervalUs, 0, 0, 0, 0, 0])
-      .catch(() => {})
+  #hearAttitude(type: MavlinkMessageType, nowMs: number, isArmed: boolean, isLinkShared: boolean): void {
+    const wasInDoubt = this.#attitude.isInDoubt
+    const request = this.#requests.get(MAVLINK_MESSAGE_IDS.ATTITUDE)
+    this.#attitude.hear(type, nowMs, isLinkShared ? 0 : (request?.intervalUs ?? 0), isArmed)
+    if (!request || !this.#attitude.isInDoubt || wasInDoubt) return
+    request.triesLeft = MOST_TRIES
+    this.#askNow()
   }
 
-  #allow(intervalUs: number): number {
-    return intervalUs > 0 ? Math.max(intervalUs, this.#load.shortestUs) : intervalUs
+  /** A full link may lose the next heartbeats. */
+  #askNow(): void {
+    this.ask().catch(() => {})
   }
 
-  /** Asks anew for each stream whose rate has changed, until the vehicle answers: the link is known to lose things. */
-  async #adjust(): Promise<void> {
-    if (this.#isAdjusting) return
-    this.#isAdjusting = true
-    const isCurrent = this.#turns.join()
-    for (let change = this.#nextChange(); change; change = this.#nextChange()) {
-      const [messageId, intervalUs] = change
-      for (let tries = 0, isAnswered = false; tries < TRIES && !isAnswered; tries++) {
-        isAnswered = await this.#ask(messageId, intervalUs)
-        if (!isCurrent()) return
-      }
-      this.#asked.set(messageId, intervalUs)
+  /** A vehicle repeats the reports of its last calibration until it restarts, and they fill a slow radio. */
+  #followCompasses(type: MavlinkMessageType, nowMs: number): void {
+    if (type === "MAG_CAL_PROGRESS") {
+      this.#compassBusyAtMs = nowMs
+      this.#chosen.delete(MAVLINK_MESSAGE_IDS.MAG_CAL_REPORT)
     }
-    this.#isAdjusting = false
-  }
-
-  /** The most frequent first. What never came takes nothing from the link, and may be refused again. */
-  #nextChange(): readonly [messageId: number, intervalUs: number] | undefined {
-    const ids = [...this.#heard].map(type => STREAM_IDS.get(type) ?? Number.NaN)
-    return ids
-      .map(messageId => [messageId, this.#allow(this.#wanted.get(messageId) ?? 0)] as const)
-      .filter(([messageId, intervalUs]) => intervalUs > 0 && this.#asked.get(messageId) !== intervalUs)
-      .sort(([one], [other]) => (this.#wanted.get(one) ?? 0) - (this.#wanted.get(other) ?? 0))[0]
-  }
-
-  #ask(messageId: number, intervalUs: number): Promise<boolean> {
-    const waiting = { waitForAck: true, ackTimeoutMs: ACK_TIMEOUT_MS, rejectAckOnFailure: false }
-    return this.#host
-      .sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, [messageId, intervalUs, 0, 0, 0, 0, 0], waiting)
-      .then(
-        () => true,
-        () => false,
-      )
+    if (type === "MAG_CAL_REPORT" && nowMs - this.#compassBusyAtMs > REPORTS_LAST_MS)
+      this.#chosen.set(MAVLINK_MESSAGE_IDS.MAG_CAL_REPORT, NEVER)
   }
 }

@@ -1,6 +1,6 @@
-// What the vehicle is asked to report by itself, and how often. Asked for in this order.
-import type { MavlinkMessageType } from "../../contracts/messages"
-import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
+// What the vehicle is asked to report by itself, and how often: usually, and at least while a page is open that can't do
+// without it. TelemetryRates makes one interval of both, and of what the link carries.
+import { MAVLINK_MESSAGE_IDS, type MavlinkMessageName } from "../../protocol/messageCatalogue"
 
 export type TelemetryStream = {
   readonly messageId: number
@@ -9,6 +9,7 @@ export type TelemetryStream = {
   readonly intervalUs: number
 }
 
+/** Asked for in this order. */
 export const LiveTelemetryStreams: readonly TelemetryStream[] = Object.freeze(
   (
     [
@@ -34,40 +35,36 @@ export const LiveTelemetryStreams: readonly TelemetryStream[] = Object.freeze(
   ),
 )
 
-/** Practically every vehicle has these. The others may stay away for good. */
-const ALWAYS_SENT: readonly MavlinkMessageType[] = [
-  "GPS_RAW_INT",
-  "SERVO_OUTPUT_RAW",
-  "GLOBAL_POSITION_INT",
-  "ATTITUDE",
-  "SCALED_IMU",
-  "RC_CHANNELS",
-  "BATTERY_STATUS",
-  "SYS_STATUS",
-]
-const HEARTBEATS_PER_TRY = 3
-const MAX_TRIES = 10
+/** In microseconds, by message id. */
+export type Intervals = ReadonlyMap<number, number>
 
-/** A request that a weak radio loses would leave the pilot without battery or horizon for the whole flight. */
-export class LostStreamRequests {
-  #missing = new Set<string>()
-  #heartbeats = 0
+type Needs = Partial<Record<MavlinkMessageName, number>>
 
-  /** All streams have been asked for. */
-  begin(): void {
-    this.#missing = new Set(ALWAYS_SENT)
-    this.#heartbeats = 0
-  }
+/** A flight goes on whatever the user looks at. */
+const EVERY_PAGE_NEEDS: Needs = { MISSION_CURRENT: 1_000_000 }
 
-  hear(type: MavlinkMessageType): void {
-    this.#missing.delete(type)
-  }
-
-  /** To be asked with each heartbeat: the streams to request again. */
-  takeDue(): readonly TelemetryStream[] {
-    this.#heartbeats++
-    const isDue =
-      this.#heartbeats % HEARTBEATS_PER_TRY === 0 && this.#heartbeats <= HEARTBEATS_PER_TRY * MAX_TRIES
-    return isDue ? LiveTelemetryStreams.filter(({ label }) => this.#missing.has(label)) : []
-  }
+/** What the screens can't do without, however little the link carries. */
+const PAGE_NEEDS: Readonly<Record<string, Needs>> = {
+  calibration: {
+    // Five readings within 1.2 s show that the vehicle lies still.
+    SCALED_IMU: 200_000,
+    ATTITUDE: 200_000,
+    // For their temperatures, which change slowly.
+    RAW_IMU: 2_000_000,
+    SCALED_IMU2: 2_000_000,
+    SCALED_IMU3: 2_000_000,
+  },
+  // Whoever holds a stick is followed without a gap of half a second.
+  receiver: { RC_CHANNELS: 200_000 },
+  modes: { RC_CHANNELS: 200_000 },
 }
+
+const byId = (needs: Needs): Intervals =>
+  new Map(Object.entries(needs).map(([name, us]) => [MAVLINK_MESSAGE_IDS[name as MavlinkMessageName], us]))
+
+export const USUAL_INTERVALS: Intervals = new Map(
+  LiveTelemetryStreams.map(({ messageId, intervalUs }) => [messageId, intervalUs]),
+)
+
+export const intervalsNeededBy = (page: string): Intervals =>
+  byId({ ...EVERY_PAGE_NEEDS, ...PAGE_NEEDS[page] })

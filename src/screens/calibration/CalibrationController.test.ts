@@ -24,6 +24,7 @@ const COPTER = { parameters: { ...Object.fromEntries(sensors), ...SENSOR_IDS }, 
 
 async function openTool(tool: CalibrationTool) {
   const { clock, vehicle, runtime } = await meetVehicle(COPTER)
+  runtime.showPage("calibration")
   const calibration = new CalibrationController(clock, async () => {})
   calibration.attach(runtime)
   calibration.open(tool)

@@ -122,7 +122,6 @@ export class CalibrationController extends VehicleController<
     if (needsAccelerometer(tool)) this.#host.requireAccel()
     this.#polledAtMs = 0
     this.update({ tool, error: "", note: "" })
-    if (tool === "accelerometer") this.guided.requestFastStreams()
     if (tool === "temperature") this.refreshSensorParameters().catch(() => {})
   }
 

@@ -18,7 +18,6 @@ import {
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { type WriteItem, type WriteRun, writeParameters } from "../../editing/writeRun"
 import { validateParameterValue } from "../../metadata/validateParameterValue"
-import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import {
   type AccelCalibrationVerdict,
@@ -64,8 +63,6 @@ export type Operation = {
   /** One after the other, each read back. Throws at the first that fails. */
   readonly write: (items: readonly WriteItem[], options?: WriteOptions) => Promise<void>
 }
-
-export const FAST_STREAM_US = 100_000
 
 const VEHICLE_FIT: Guard = [
   [isDisarmed, "飞控已解锁，请先锁定。"],
@@ -140,12 +137,6 @@ export class CalibrationHost {
   async requestValues(ids: readonly string[]): Promise<void> {
     const { runtime } = this
     if (ids.length > 0 && isVehicleThere(runtime?.getSnapshot())) await runtime?.requestParameterValues(ids)
-  }
-
-  /** Only readings that really arrive are judged, so a request that fails does no harm. */
-  requestStreams(names: readonly (keyof typeof MAVLINK_MESSAGE_IDS)[], intervalUs: number): void {
-    for (const name of names)
-      this.runtime?.requestMessageInterval(MAVLINK_MESSAGE_IDS[name], intervalUs).catch(() => {})
   }
 
   validate({ id, value }: WriteItem, allowMissing = false): void {

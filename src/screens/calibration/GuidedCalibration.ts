@@ -11,7 +11,7 @@ import {
 } from "../../parameters/accelerometerPostures"
 import { isActiveGuidedAction } from "../../parameters/guidedActions"
 import { deferred } from "../../runtime/Waits"
-import { type CalibrationHost, FAST_STREAM_US } from "./CalibrationHost"
+import type { CalibrationHost } from "./CalibrationHost"
 import { POSE_LABELS } from "./poses"
 import { type Stillness, StillnessDetector } from "./stillness"
 
@@ -32,7 +32,6 @@ const WAIT_NOTES: Readonly<Record<Stillness["state"], string>> = {
   moving: "检测到移动或振动，放稳后将自动开始校准。",
   steady: "飞控已放稳，正在开始校准。",
 }
-const COMPASS_STREAM_US = 500_000
 const REQUESTED = "已发送校准请求，等待飞控反馈。"
 const CANCEL_NOTES: Partial<Record<GuidedActionId, string>> = {
   "calibrate-accelerometer": "已取消地面站流程。飞控可能仍等待校准，请等待其超时或重启后重试。",
@@ -84,10 +83,6 @@ export class GuidedCalibration {
     }
   }
 
-  requestFastStreams(): void {
-    this.#host.requestStreams(["SCALED_IMU", "ATTITUDE"], FAST_STREAM_US)
-  }
-
   /** Ends when the vehicle has taken the command. The caller has passed the guards. */
   start(tool: GuidedTool): Promise<void> {
     const host = this.#host
@@ -100,8 +95,6 @@ export class GuidedCalibration {
         if (!isCurrent()) throw new Error("连接已变化，未发送校准命令。")
         host.requireReady()
       }
-      // The request of the connection may have got lost, and without these a calibration is called a failure.
-      if (tool === "compass") host.requestStreams(["MAG_CAL_PROGRESS", "MAG_CAL_REPORT"], COMPASS_STREAM_US)
       this.#ownTool = tool
       // One that another ground station began is taken over: to run it again would confirm its present posture.
       if (tool !== "accelerometer" || !this.running()) await runtime.runGuidedAction(`calibrate-${tool}`)
@@ -167,7 +160,6 @@ export class GuidedCalibration {
     this.#detector.clear()
     this.#stillnessWait = deferred<void>()
     this.#host.update({ note: WAIT_NOTES.waiting })
-    this.requestFastStreams()
     return this.#stillnessWait.promise
   }
 

@@ -2,11 +2,10 @@
 import type { MavlinkMessage } from "../../contracts/messages"
 import { BOARD_ORIENTATION_OPTIONS } from "../../metadata/tables/boardRotations"
 import type { AccelPosture } from "../../parameters/accelerometerPostures"
-import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { detectBoardOrientation, type PoseSample } from "../../runtime/calibration/boardOrientation"
 import { assessAccelSteadiness } from "../../runtime/calibration/steadiness"
 import type { Vector } from "../../runtime/calibration/vectors"
-import { type CalibrationHost, FAST_STREAM_US } from "./CalibrationHost"
+import type { CalibrationHost } from "./CalibrationHost"
 import { ORIENTATION_POSES, POSE_LABELS } from "./poses"
 import { accelerationOf, ReadingWindow } from "./stillness"
 
@@ -63,9 +62,6 @@ export class OrientationWizard {
     this.#originalOrientation = current
     this.#status = "capturing"
     host.update({ tool: "orientation", error: "", note: "" })
-    await host.runtime?.requestMessageInterval(MAVLINK_MESSAGE_IDS.SCALED_IMU, FAST_STREAM_US).catch(() => {
-      if (this.isCapturing) host.update({ note: "未能提高采样频率，等待当前加速度数据流。" })
-    })
   }
 
   /** Records the present pose. After a refusal the user can hold it and try again. */

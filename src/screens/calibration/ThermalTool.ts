@@ -24,7 +24,6 @@ import {
 } from "./thermalRun"
 import { describeThermal, type ThermalSnapshot } from "./thermalSnapshot"
 
-const STREAM_INTERVAL_US = 500_000
 const STOP_RETRY_MS = 3000
 const NOT_BEGUN = { preparedAt: null, learningAt: null, unconfirmedId: null, report: "" }
 const NO_EVENTS = { restarted: false, reconnected: false, stopRequested: false, failed: false }
@@ -38,7 +37,6 @@ export class ThermalTool {
   readonly #sameVehicle: Guard = [[vehicle => this.#isOwn(vehicle), "飞控身份不匹配，未写入参数。"]]
   #run: ThermalCalibrationRun | undefined
   #stopTriedAtMs = 0
-  #hasStreams = false
 
   constructor(host: CalibrationHost) {
     this.#host = host
@@ -130,7 +128,6 @@ export class ThermalTool {
   endTurn(why: TurnEnd): void {
     if (why !== "vehicle-changed") this.#links.begin()
     this.#temperatures.clear()
-    this.#hasStreams = false
     if (this.isUnderWay) this.#change({ reconnected: true })
   }
 
@@ -169,14 +166,11 @@ export class ThermalTool {
     if (this.#run?.stopRequested && nowMs - this.#stopTriedAtMs > STOP_RETRY_MS) void this.#stopThermal()
   }
 
-  /** Asks for what the vehicle changes while it learns. A restart, seen or not, has ended the temperature streams. */
+  /** Asks for what the vehicle changes while it learns. */
   async poll(vehicle: RuntimeSnapshot): Promise<void> {
     const host = this.#host
     if (this.isUnderWay && !this.#isOwn(vehicle)) return
     const imus = this.#run ? [...this.#run.targets.keys()] : detectedImus(this.#read)
-    if (!this.#hasStreams || imus.some(imu => this.#temperatures.celsius(imu, host.nowMs) === null))
-      host.requestStreams(["RAW_IMU", "SCALED_IMU2", "SCALED_IMU3"], STREAM_INTERVAL_US)
-    this.#hasStreams = true
     await host.requestValues(imus.flatMap(tcalIds))
   }
 

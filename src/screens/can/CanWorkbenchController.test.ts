@@ -130,6 +130,17 @@ test("ESCs whose reports fill a radio are heard only while they can turn, and al
   expect(filter()).toContain(ESC_STATUS_TYPE_ID)
 })
 
+test("a node that restarts between two words is read again", async () => {
+  const { vehicle, gps, pass, node } = await readBus()
+  gps.requests.length = 0
+  await pass(3000)
+  expect(gps.requests).toEqual([])
+  gps.startedAtMs = vehicle.upMs
+  await pass(4000)
+  expect(gps.requests.slice(0, 2)).toEqual(["info", "read 0"])
+  expect(names(node())).toEqual(RECORDED_NAMES)
+})
+
 test("a walk that is begun anew takes no answer of the one before", async () => {
   const { vehicle, workbench, pass, node } = await readBus()
   vehicle.whenSaying("CAN_FRAME", { delayMs: 10 })

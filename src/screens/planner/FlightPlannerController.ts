@@ -48,12 +48,7 @@ import { VehiclePlans } from "./plan/VehiclePlans"
 
 export type PlannerRuntime = Pick<
   ArduPilotRuntime,
-  | "getSnapshot"
-  | "subscribe"
-  | "onMessage"
-  | "sendFlightPlanner"
-  | "requestMessageOnce"
-  | "requestMessageInterval"
+  "getSnapshot" | "subscribe" | "onMessage" | "sendFlightPlanner" | "requestMessageOnce"
 >
 
 type Work = {
@@ -95,7 +90,7 @@ const POSITION_LASTS_MS = 5000
 /** Manual control lets go when its inputs stop coming, for whatever reason. */
 const CONTROL_LASTS_MS = 350
 
-const MESSAGE_ID = { GLOBAL_POSITION_INT: 33, MISSION_CURRENT: 42, HOME_POSITION: 242 } as const
+const HOME_POSITION = 242
 
 const REPLACED = "飞控已重启或被替换。请先在飞行概览上方核对并确认。"
 const NOT_READY = "请连接多旋翼或固定翼并等待实时心跳。"
@@ -233,12 +228,8 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#identity = identity
     this.#onVehicle.meet({ ...vehicle, uid: hardware.board?.uid })
     this.#line = { vehicle, clock: this.#clock, send: (...all) => runtime.sendFlightPlanner(...all) }
-    // A vehicle that refuses these can still be flown.
-    void Promise.allSettled([
-      runtime.requestMessageOnce(MESSAGE_ID.HOME_POSITION),
-      runtime.requestMessageInterval(MESSAGE_ID.MISSION_CURRENT, 1_000_000),
-      runtime.requestMessageInterval(MESSAGE_ID.GLOBAL_POSITION_INT, 250_000),
-    ])
+    // A vehicle that refuses this can still be flown.
+    runtime.requestMessageOnce(HOME_POSITION).catch(() => {})
   }
 
   #receive(runtime: PlannerRuntime, { header, message }: MavlinkEnvelope): void {

@@ -44,6 +44,7 @@ export class VehicleConnection {
   #usbConnected = false
   #serialLink: SerialLinkInUse = {}
   #serialPageActive = false
+  #page = ""
 
   constructor(controllers: Controllers, browserPorts: BrowserPorts, scheduler: Scheduler) {
     this.#controllers = controllers
@@ -146,7 +147,11 @@ export class VehicleConnection {
     this.#tellPortWatch()
   }
 
-  readonly screenLeft = (): void => this.#runtime?.propellers.forget()
+  readonly pageShown = (page: string): void => {
+    this.#page = page
+    this.#runtime?.propellers.forget()
+    this.#runtime?.showPage(page)
+  }
 
   #tryAgain({ kind, settings }: LastLink): ReconnectAttempt {
     const abort = new AbortController()
@@ -185,6 +190,7 @@ export class VehicleConnection {
     this.#unfollow = this.#follow(runtime)
     installVehicleQuestions(runtime)
     this.#tellPortWatch()
+    runtime.showPage(this.#page)
     attachControllers(this.#controllers, runtime, usbConnected)
     await runtime.connect()
   }

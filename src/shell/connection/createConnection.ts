@@ -26,7 +26,7 @@ export function createConnection(
     currentVehicleLink: vehicle.currentVehicleLink,
     isSimulated: vehicle.isSimulated,
     setSerialPageActive: vehicle.setSerialPageActive,
-    screenLeft: vehicle.screenLeft,
+    pageShown: vehicle.pageShown,
     serialPorts: () => (globalThis.nimbrelDesktop ? listDesktopPorts() : ports.list()),
     serialName: ports.name,
     savedSerialNames: ports.savedNames,

@@ -60,8 +60,11 @@ export type ConnectionOperations = {
   readonly serialPorts: () => Promise<readonly SerialPortEntry[]>
   /** The serial ports screen is open, and wants the vehicle's port file read again and again. */
   readonly setSerialPageActive: (active: boolean) => void
-  /** Another page is shown: what the user has said about the propellers on the last one no longer holds. */
-  readonly screenLeft: () => void
+  /**
+   * Another page is shown. It gets the telemetry that it needs, and what the user has said about the propellers on the
+   * last one no longer holds.
+   */
+  readonly pageShown: (page: string) => void
 
   // In a plain browser, ports are granted one by one, and the user names them.
   readonly serialName: () => string
