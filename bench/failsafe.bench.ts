@@ -16,6 +16,7 @@ benchTime(`Failsafe: cards and markup from ${parameters.length} parameters`, dra
 
 function draw(): void {
   const groups = listFailsafeGroups(parametersById({ parameters: [...parameters] }), context)
-  const snapshot = { ...AT_REST, groups, context, blocked: "", notice: "", identity: 0, connected: true }
+  const state = { ...AT_REST, rebootRequired: false, blocked: "", notice: "", identity: 0, connected: true }
+  const snapshot = { ...state, groups, context }
   failsafePage(snapshot, "behavior", "")
 }

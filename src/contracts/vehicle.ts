@@ -31,8 +31,8 @@ export type RuntimeSnapshot = {
   /** Sorted by name. The same list as before while nothing in it changed. */
   readonly parameters: readonly ParameterEntry[]
   /**
-   * How the vehicle has started, once its table was read. The same object for as long as it hasn't started again, also
-   * over several links.
+   * How the vehicle has started. The same object for as long as it hasn't started again, also over several links.
+   * Missing until that is known: mostly for less than a second after the vehicle was met.
    */
   readonly start?: VehicleStart
   readonly setupSections: readonly SetupSectionState[]
@@ -62,7 +62,7 @@ export type VehicleIdentity = {
 }
 
 export type VehicleStart = {
-  /** The values with which it started, as far as this program has met them. Later ones are added. */
+  /** The values with which it started, as far as this program has met them. Empty until its table was read. */
   readonly values: ReadonlyMap<string, number>
 }
 

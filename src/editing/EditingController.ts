@@ -1,8 +1,6 @@
 // A controller that also writes parameters: it is busy while it does, and words the outcome itself.
-import type { IsCurrent } from "../basics/Turns"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
 import { type FollowedRuntime, VehicleController } from "./VehicleController"
-import { hasArrived } from "./vehicleFacts"
 import {
   type WriteItem,
   type WriteOutcome,
@@ -20,15 +18,12 @@ export type EditingState = {
   readonly error: string
   readonly note: string
   readonly progress: string
-  readonly rebootRequired: boolean
 }
 
-export const AT_REST: EditingState = { busy: false, error: "", note: "", progress: "", rebootRequired: false }
+export const AT_REST: EditingState = { busy: false, error: "", note: "", progress: "" }
 
-export type EditingRun<Item extends WriteItem> = WriteRun<Item> & {
-  /** The value counts only after a restart, and the user is asked for one: also when the vehicle's answer got lost. */
-  readonly needsRestart?: (item: Item) => boolean
-}
+/** As a screen shows it. `rebootRequired` is what `awaitsRestart` says (sinceStart.ts). */
+export type EditingSnapshot = EditingState & { readonly rebootRequired: boolean }
 
 export abstract class EditingController<
   State extends EditingState,
@@ -44,36 +39,17 @@ export abstract class EditingController<
    * `writeParameters` in this controller's turn: busy, and without the texts of before, from the moment at which the
    * checks have passed. After the outcome "overtaken" the state is another turn's: leave it alone.
    */
-  protected async writeRun<Item extends WriteItem>({
-    needsRestart = () => false,
-    ...run
-  }: EditingRun<Item>): Promise<WriteOutcome<Item>> {
+  protected async writeRun<Item extends WriteItem>(run: WriteRun<Item>): Promise<WriteOutcome<Item>> {
     const { runtime } = this.pass(run.guard)
-    const isCurrent = this.joinTurn()
-    const outcome = await writeParameters(runtime, isCurrent, {
+    const outcome = await writeParameters(runtime, this.joinTurn(), {
       ...run,
       onBegin: () => {
         this.#show({ busy: true, error: "", note: "" })
         run.onBegin?.()
       },
-      onConfirmed: item => {
-        if (needsRestart(item)) this.#show({ rebootRequired: true })
-        return run.onConfirmed?.(item)
-      },
     })
     if (outcome.end !== "overtaken") this.#show({ busy: false, progress: "" })
-    if (outcome.end === "failed" && outcome.wasSent && needsRestart(outcome.item))
-      void this.#awaitArrival(runtime, isCurrent, outcome.item)
     return outcome
-  }
-
-  async #awaitArrival(runtime: Runtime, isCurrent: IsCurrent, item: WriteItem): Promise<void> {
-    let stop = () => {}
-    await new Promise<void>(resolve => {
-      stop = runtime.subscribe(vehicle => (!isCurrent() || hasArrived(vehicle, item)) && resolve())
-    })
-    stop()
-    if (isCurrent()) this.#show({ rebootRequired: true })
   }
 
   #show(changes: Partial<EditingState>): void {

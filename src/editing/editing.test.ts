@@ -3,8 +3,9 @@ import { meetVehicle } from "../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../test/support/workbook"
 import { loseEcho } from "../../test/vehicle/parameters"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
-import { AT_REST, EditingController, type EditingRun, type EditingState } from "./EditingController"
+import { AT_REST, EditingController, type EditingSnapshot, type EditingState } from "./EditingController"
 import { type Guard, guardText, isDisarmed, isVehicleThere, refuse, VEHICLE_SILENT } from "./guards"
+import { awaitsRestart } from "./sinceStart"
 import { parameterValue } from "./vehicleFacts"
 import type { WriteItem, WriteRun } from "./writeRun"
 
@@ -16,7 +17,7 @@ const ITEMS = ["A", "B", "C"].map(id => ({ id, before: 1, value: 0.1 }))
 
 class Winch extends EditingController<
   EditingState,
-  EditingState & { blocked: string; a: number | undefined }
+  EditingSnapshot & { blocked: string; a: number | undefined }
 > {
   farewell: Promise<void> | undefined
 
@@ -24,13 +25,19 @@ class Winch extends EditingController<
     super(AT_REST)
   }
 
-  write(more: Partial<EditingRun<WriteItem>> = {}) {
+  write(more: Partial<WriteRun<WriteItem>> = {}) {
     const texts = { changedText: (id: string) => `${id} changed`, mismatchText: () => "mismatch" }
     return this.writeRun({ items: ITEMS, guard: GUARD, ...texts, ...more })
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined) {
-    return { ...this.state, blocked: guardText(GUARD, vehicle), a: parameterValue(vehicle, "A") }
+    const rebootRequired = awaitsRestart(vehicle, ({ id }) => id === "A")
+    return {
+      ...this.state,
+      rebootRequired,
+      blocked: guardText(GUARD, vehicle),
+      a: parameterValue(vehicle, "A"),
+    }
   }
 
   protected override lastWords() {
@@ -138,7 +145,7 @@ test.each([
 ])("a restart is asked for after a value that %s", async (_name, nth, stored, expected) => {
   const { winch, clock, vehicle } = await meet()
   loseEcho(vehicle, nth)
-  void winch.write({ items: ITEMS.slice(0, 1), needsRestart: () => true })
+  void winch.write({ items: ITEMS.slice(0, 1) })
   await clock.passAsync(50)
   vehicle.parameters.set("A", { ...vehicle.parameters.get("A"), value: stored } as never)
   await clock.passAsync(15_000)

@@ -5,7 +5,6 @@ import type { TableReference } from "../contracts/reference"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { nearestWorkbookContext } from "../metadata/workbookContext"
 import { workbookState } from "../metadata/workbookData"
-import { parameterValuesEqual } from "../parameters/values"
 
 type Table = Pick<RuntimeSnapshot, "parameters"> | undefined
 
@@ -61,6 +60,7 @@ export const nearestContext = (vehicle: RuntimeSnapshot | undefined): TableRefer
 /** All that decides which parameters there are and what is known of them. */
 export const tableFacts = (vehicle: RuntimeSnapshot | undefined): readonly unknown[] => [
   vehicle?.parameters,
+  vehicle?.start,
   vehicle?.vehicle?.vehicle,
   vehicle?.hardware.board?.firmwareVersion,
   workbookState(),
@@ -79,13 +79,4 @@ export function oncePerTable<More extends readonly unknown[], Result>(
     if (!last || !sameItems(last.madeFrom, madeFrom)) last = { madeFrom, result: make(vehicle, ...more) }
     return last.result
   }
-}
-
-/** The vehicle holds the value of a write that it has not answered. */
-export function hasArrived(
-  vehicle: RuntimeSnapshot | undefined,
-  { id, value }: { readonly id: string; readonly value: number },
-): boolean {
-  const entry = parametersById(vehicle).get(id)
-  return entry !== undefined && parameterValuesEqual(entry.value, value, entry.paramType)
 }

@@ -99,16 +99,14 @@ export class RuntimeDomains {
   readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = (messageId, intervalUs) =>
     this.commands.requestMessageInterval(messageId, this.connection.rates.want(messageId, intervalUs))
   readonly #turningMotors: TurningMotors
-  readonly #starts: VehicleStarts
   readonly #startWatch: StartWatch
 
   constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
     const { emit } = notifier
     const vehicle = (): VehicleIdentity | undefined => this.connection.getVehicle()
-    this.#starts = options.vehicleStarts ?? new VehicleStarts()
-    this.#startWatch = new StartWatch(this.#starts, {
+    this.#startWatch = new StartWatch(options.vehicleStarts ?? new VehicleStarts(), {
       scheduler,
-      getMark: () => ({ uptime: this.connection.getUptime(), uid: this.metadata.getBoard()?.uid }),
+      getMark: () => vehicle() && { uptime: this.connection.getUptime(), board: this.metadata.getBoard() },
     })
     const parameterView = () => this.parameters.getParameters()
     const appendStatusEntry = (level: StatusLevel, text: string) =>
@@ -324,7 +322,7 @@ export class RuntimeDomains {
       change === "restarted" ? "The vehicle restarted" : "Another vehicle or firmware answers on this link"
     const Failure = change === "restarted" ? VehicleRestarted : Error
     this.#failPending(new Failure(`${news} before the request completed.`))
-    this.#starts.forget()
+    this.#startWatch.vehicleChanged()
     // A restart is noticed a moment late, and what the vehicle said while it started is worth reading.
     if (change === "restarted") this.telemetry.resetReadings()
     else this.telemetry.reset()

@@ -24,7 +24,7 @@ export const readStickMap = (value: StickFacts["value"]): StickMap => [
 
 /** The channels that the vehicle has started with, as far as that is known. */
 export const sticksAtStart = (start: VehicleStart | undefined): StickMap | undefined =>
-  start && readStickMap(id => start.values.get(id))
+  start && start.values.size > 0 ? readStickMap(id => start.values.get(id)) : undefined
 
 /** Held right, one of these may arm. */
 export const armingChannels = (facts: StickFacts): readonly number[] =>

@@ -2,6 +2,7 @@
 import { beforeAll, expect, test } from "vitest"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
+import type { HardwareBoard } from "../../contracts/vehicle"
 import { VehicleStarts } from "./VehicleStarts"
 
 beforeAll(loadWorkbookFromDisk)
@@ -27,9 +28,8 @@ test("the values of the start outlast writes, a new table and the link, but no r
   await clock.passAsync(30_000)
   await runtime.connect()
   await clock.passAsync(1000)
-  expect(runtime.getSnapshot().start).toBeUndefined()
-  await read()
   expect(runtime.getSnapshot().start).toBe(start)
+  await read()
   expect(Object.fromEntries(start?.values ?? [])).toEqual({ A: 1, B: 2, LATER: 7 })
 
   vehicle.reboot()
@@ -49,7 +49,7 @@ test.each<[string, { steady?: number; wall?: number; lateMs?: number; uid?: stri
   const starts = new VehicleStarts()
   const mark = (ms: number, heardAt: { steady: number; wall: number }, uid: string) => {
     const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
-    return { uptime: { ms, heardAt, bootedAt }, uid }
+    return { uptime: { ms, heardAt, bootedAt }, board: { uid } as HardwareBoard }
   }
   const start = starts.meet(mark(60_000, { steady: HOUR, wall: HOUR }, "one"))
   const later = { steady: 3 * HOUR + steady, wall: 3 * HOUR + wall }

@@ -4,41 +4,44 @@
 // notices a restart.
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { Scheduler } from "../../contracts/Scheduler"
-import type { VehicleStart } from "../../contracts/vehicle"
+import type { HardwareBoard, VehicleStart } from "../../contracts/vehicle"
 import { compareUptime, type Uptime } from "./VehicleWatch"
 
 /** What tells one start from another. Either may be unknown. */
-type StartMark = { readonly uptime: Uptime | undefined; readonly uid: string | undefined }
+type StartMark = { readonly uptime: Uptime | undefined; readonly board: HardwareBoard | undefined }
 
 type Table = ReadonlyMap<string, ParameterEntry>
 
-/** A quick link brings the whole table before the first message that carries the time. Old firmware never sends one. */
-const UPTIME_WAIT_MS = 3000
+/** Old firmware never says how long it has been on, or which board it runs on. */
+const MARK_WAIT_MS = 3000
 
 export class VehicleStarts {
-  #last: (StartMark & { readonly start: KnownStart }) | undefined
+  /** Of each vehicle that was met, with its mark when it was met last. */
+  readonly #known = new Map<KnownStart, StartMark>()
 
   meet(mark: StartMark): KnownStart {
-    const start = this.#last && isSameStart(this.#last, mark) ? this.#last.start : new KnownStart()
-    this.#last = { ...mark, start }
+    const [start = new KnownStart()] = [...this.#known].find(([, known]) => isSameStart(known, mark)) ?? []
+    this.#known.set(start, mark)
     return start
   }
 
-  /** The vehicle has restarted, or is another one. */
-  forget(): void {
-    this.#last = undefined
+  /** The vehicle has started again. */
+  forget(start: KnownStart): void {
+    this.#known.delete(start)
   }
 }
 
 export type StartWatchHost = {
   readonly scheduler: Scheduler
-  readonly getMark: () => StartMark
+  /** Nothing before a vehicle was met. */
+  readonly getMark: () => StartMark | undefined
 }
 
 export class StartWatch {
   readonly #starts: VehicleStarts
   readonly #host: StartWatchHost
-  #first: { readonly table: Table; readonly readAtMs: number } | undefined
+  #metAtMs: number | undefined
+  #firstTable: Table | undefined
   #start: KnownStart | undefined
 
   constructor(starts: VehicleStarts, host: StartWatchHost) {
@@ -48,23 +51,31 @@ export class StartWatch {
 
   /** Takes the complete table, and again whenever a value has come. */
   hearTable(table: Table): void {
-    this.#first ??= { table, readAtMs: this.#host.scheduler.nowMs() }
+    this.#firstTable ??= table
     this.#start?.learn(table)
   }
 
   get start(): VehicleStart | undefined {
-    if (this.#start || !this.#first) return this.#start
-    const mark = this.#host.getMark()
-    const { table, readAtMs } = this.#first
-    if (!mark.uptime && this.#host.scheduler.nowMs() - readAtMs < UPTIME_WAIT_MS) return undefined
+    const mark = this.#start ? undefined : this.#host.getMark()
+    if (!mark) return this.#start
+    const nowMs = this.#host.scheduler.nowMs()
+    this.#metAtMs ??= nowMs
+    if (!(mark.uptime && mark.board) && nowMs - this.#metAtMs < MARK_WAIT_MS) return undefined
     this.#start = this.#starts.meet(mark)
-    this.#start.learn(table)
+    if (this.#firstTable) this.#start.learn(this.#firstTable)
     return this.#start
+  }
+
+  /** The vehicle has restarted, or is another one. */
+  vehicleChanged(): void {
+    if (this.#start) this.#starts.forget(this.#start)
+    this.reset()
   }
 
   /** Whoever answers next may be another vehicle. */
   reset(): void {
-    this.#first = undefined
+    this.#metAtMs = undefined
+    this.#firstTable = undefined
     this.#start = undefined
   }
 }
@@ -82,6 +93,7 @@ function isSameStart(known: StartMark, heard: StartMark): boolean {
   if (!known.uptime || !heard.uptime) return false
   const verdict = compareUptime(known.uptime, heard.uptime)
   // The clocks of computer and vehicle run apart, and a slow link tells the time late: only the board is sure then.
-  if (known.uid && heard.uid) return known.uid === heard.uid && verdict !== "restarted"
+  const [was, is] = [known.board?.uid, heard.board?.uid]
+  if (was && is) return was === is && verdict !== "restarted"
   return verdict === "same"
 }

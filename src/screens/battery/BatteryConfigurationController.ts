@@ -6,7 +6,12 @@ import type { ParameterDraft } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { type Drafts, NO_DRAFTS, withDraft, withoutDraft } from "../../editing/drafts"
-import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
+import {
+  AT_REST,
+  EditingController,
+  type EditingSnapshot,
+  type EditingState,
+} from "../../editing/EditingController"
 import {
   type Guard,
   guardText,
@@ -18,13 +23,9 @@ import {
   refuse,
   STILL_WRITING,
 } from "../../editing/guards"
-import {
-  hasArrived,
-  oncePerTable,
-  parametersById,
-  parameterValue,
-  referenceRelease,
-} from "../../editing/vehicleFacts"
+import { awaitsRestart } from "../../editing/sinceStart"
+import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
+import type { WriteItem } from "../../editing/writeRun"
 import {
   COMPENSATION_LIMITS,
   lookupBatteryReference,
@@ -62,7 +63,7 @@ export type BatteryCalibrationCapture = {
   readonly at: number
 }
 
-export type BatteryConfigurationSnapshot = EditingState & {
+export type BatteryConfigurationSnapshot = EditingSnapshot & {
   readonly version: string | undefined
   readonly expert: boolean
   readonly blocked: string
@@ -75,10 +76,6 @@ export type BatteryConfigurationSnapshot = EditingState & {
 type BatteryState = EditingState & {
   readonly drafts: Drafts<ForMonitor>
   readonly capture: BatteryCalibrationCapture | undefined
-  /** The prefixes of the monitors that wait for a restart. */
-  readonly pendingSources: readonly string[]
-  /** A new source or pin that was sent, and not yet confirmed. It may have arrived all the same. */
-  readonly unanswered: BatteryDraft | undefined
 }
 
 const BATTERY_CALIBRATION_MAX_AGE_MS = 120_000
@@ -101,7 +98,7 @@ export class BatteryConfigurationController extends EditingController<
   #writtenAtMs = 0
 
   constructor(clock: Pick<Scheduler, "nowMs">) {
-    super({ ...AT_REST, drafts: NO_DRAFTS, capture: undefined, pendingSources: [], unanswered: undefined })
+    super({ ...AT_REST, drafts: NO_DRAFTS, capture: undefined })
     this.#clock = clock
   }
 
@@ -150,8 +147,7 @@ export class BatteryConfigurationController extends EditingController<
     if (!monitor) throw new Error("请先启用监测器。")
     const currentId = parametersById(vehicle).has(`${prefix}_AMP_PERVLT`) ? "AMP_PERVLT" : "CURR_MULT"
     const id = `${prefix}_${kind === "voltage" ? "VOLT_MULT" : currentId}`
-    if (this.state.pendingSources.includes(prefix))
-      throw new Error("监测器配置待重启，请重新连接、读取参数后校准。")
+    if (waitsForRestart(id, vehicle)) throw new Error("监测器配置待重启，请重新连接、读取参数后校准。")
     const factor = parameterValue(vehicle, id)
     const context = referenceFor(vehicle, id)
     if (factor === undefined || !lookupBatteryReference(id, context))
@@ -202,23 +198,13 @@ export class BatteryConfigurationController extends EditingController<
     })
   }
 
-  protected override observe(vehicle: RuntimeSnapshot): void {
-    const { busy, unanswered, pendingSources } = this.state
-    if (busy || !unanswered || !hasArrived(vehicle, unanswered)) return
-    this.update({
-      unanswered: undefined,
-      rebootRequired: true,
-      pendingSources: [...pendingSources, prefixOf(unanswered.id)],
-    })
-  }
-
   protected override watched(vehicle: RuntimeSnapshot): readonly unknown[] {
     const nowMs = this.#clock.nowMs()
     return this.#numbers(vehicle).flatMap(number => Object.values(readBattery(vehicle, number, nowMs)))
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): BatteryConfigurationSnapshot {
-    const { pendingSources: _, unanswered: __, drafts, ...state } = this.state
+    const { drafts, ...state } = this.state
     const blocked = guardText(GUARD, vehicle)
     const { monitors, compensation } = this.#settings(
       vehicle,
@@ -229,6 +215,7 @@ export class BatteryConfigurationController extends EditingController<
     const nowMs = this.#clock.nowMs()
     return {
       ...state,
+      rebootRequired: awaitsRestart(vehicle, decidesDriver),
       version: referenceRelease(vehicle),
       expert: this.expert,
       blocked,
@@ -262,7 +249,7 @@ export class BatteryConfigurationController extends EditingController<
     const entry = parametersById(vehicle).get(id)
     if (!entry) throw new Error(`${id}：飞控未提供此参数。`)
     if (isPin(id) && !this.expert) throw new Error("模拟引脚仅限专家模式修改。")
-    if (waitsForRestart(id, this.state))
+    if (waitsForRestart(id, vehicle))
       throw new Error("监测器来源或引脚已变化，请重启飞控并重新连接、读取参数。")
     if (!isSource(id) && id.startsWith("BATT") && !monitorOf(vehicle, id))
       throw new Error("请先启用该监测器并重新读取参数。")
@@ -274,7 +261,6 @@ export class BatteryConfigurationController extends EditingController<
   async #write(items: readonly BatteryDraft[]): Promise<boolean> {
     const version = referenceRelease(this.vehicle)
     const changedText = (id: string) => `${id} 已变化，请放弃修改后重新配置。`
-    const needsRestart = ({ id }: BatteryDraft) => isSource(id) || isPin(id)
     const outcome = await this.writeRun({
       items,
       guard: [...GUARD, [vehicle => referenceRelease(vehicle) === version, "固件版本已变化，请重新检查。"]],
@@ -286,30 +272,17 @@ export class BatteryConfigurationController extends EditingController<
       changedText,
       mismatchText: id => `${id} 回读不一致。`,
       onSending: (item, done) =>
-        this.update({
-          progress: `正在写入 ${done + 1} / ${items.length} · ${item.id}`,
-          unanswered: needsRestart(item) ? item : undefined,
-        }),
-      onConfirmed: item =>
-        this.update({
-          drafts: withoutDraft(this.state.drafts, item.id),
-          rebootRequired: this.state.rebootRequired || needsRestart(item),
-          unanswered: undefined,
-        }),
+        this.update({ progress: `正在写入 ${done + 1} / ${items.length} · ${item.id}` }),
+      onConfirmed: item => this.update({ drafts: withoutDraft(this.state.drafts, item.id) }),
     })
     this.#writtenAtMs = this.#clock.nowMs()
     if (outcome.end === "overtaken") return false
     const count = outcome.confirmed.length
-    this.update({
-      // Only now, so that both pins of a monitor can be written in one run.
-      pendingSources: [
-        ...this.state.pendingSources,
-        ...outcome.confirmed.filter(needsRestart).map(({ id }) => prefixOf(id)),
-      ],
-      ...(outcome.end === "done"
+    this.update(
+      outcome.end === "done"
         ? { note: `已写入并回读确认 ${count} 项。` }
-        : { error: `已确认 ${count} / ${items.length} 项；其余未确认，请核对后重试。${outcome.reason}` }),
-    })
+        : { error: `已确认 ${count} / ${items.length} 项；其余未确认，请核对后重试。${outcome.reason}` },
+    )
     return outcome.end === "done"
   }
 }
@@ -317,8 +290,16 @@ export class BatteryConfigurationController extends EditingController<
 const referenceFor = (vehicle: RuntimeSnapshot | undefined, id: string) =>
   withoutUndefined({ version: referenceRelease(vehicle) ?? "", monitor: monitorOf(vehicle, id) })
 
-const waitsForRestart = (id: string, { pendingSources }: BatteryState): boolean =>
-  !isSource(id) && pendingSources.includes(prefixOf(id))
+const decidesDriver = ({ id }: WriteItem): boolean => isSource(id) || isPin(id)
+
+/** A monitor has two pins: after one, the other can still be changed. */
+const waitsForRestart = (id: string, vehicle: RuntimeSnapshot | undefined): boolean =>
+  !isSource(id) &&
+  awaitsRestart(
+    vehicle,
+    changed =>
+      prefixOf(changed.id) === prefixOf(id) && (isSource(changed.id) || (isPin(changed.id) && !isPin(id))),
+  )
 
 /** 0 switches a limit off. */
 function checkCompensation(vehicle: RuntimeSnapshot | undefined, items: readonly BatteryDraft[]): void {
@@ -338,7 +319,7 @@ function listSettings(
     const current = parameterValue(vehicle, id)
     if (current === undefined || (isPin(id) && !expert)) return []
     const meta = lookupBatteryReference(id, referenceFor(vehicle, id))
-    const editable = meta !== undefined && isOpen && !waitsForRestart(id, state)
+    const editable = meta !== undefined && isOpen && !waitsForRestart(id, vehicle)
     return [{ id, current, value: state.drafts.get(id)?.value ?? current, meta, editable }]
   }
   const monitors = monitorNumbers(vehicle).flatMap(number => {

@@ -120,6 +120,21 @@ test.each<[string, (bench: Bench) => unknown, string]>([
   expect(now()).toMatchObject({ rebootRequired: true, note: "", restarting: false })
 })
 
+test("a restart that a silent radio kept from the vehicle is still asked for, until it has happened", async () => {
+  const { clock, vehicle, calibration, run, now } = await openTool("level")
+  await run(calibration.start("level"), 3000)
+  const reachAgain = vehicle.whenHearing("COMMAND_LONG", { lose: true })
+  vehicle.silent = true
+  clock.schedule(() => (vehicle.silent = false), 4000)
+  expect(await run(calibration.rebootAfterCalibration(), 3500)).toBe("")
+  reachAgain()
+  await clock.passAsync(4000)
+  expect(now()).toMatchObject({ rebootRequired: true, note: "飞控没有重启，请再次重启。" })
+  vehicle.reboot()
+  await clock.passAsync(8000)
+  expect(now().rebootRequired).toBe(false)
+})
+
 test.each([
   [0, "succeeded"],
   [1, "failed"],
@@ -262,6 +277,25 @@ describe("temperature", () => {
     await run(runtime.requestParameterList(), 5000)
     expect(now()).toMatchObject({ ready: true, thermal: { phase: "awaiting-reboot", identityMatches: true } })
   })
+
+  test.each([
+    [2, { locked: true, thermal: { phase: "running" } }],
+    [1, { locked: false, rebootRequired: true, thermal: { phase: "complete" } }],
+  ])(
+    "a vehicle that has learned while the computer slept, with its switch at %i by now",
+    async (enable, expected) => {
+      const { clock, vehicle, runtime, calibration, run, now } = await prepare()
+      vehicle.hangUp()
+      await clock.passAsync(500)
+      clock.correctWallClock(3_600_000)
+      vehicle.reboot(0, 2_400_000)
+      vehicle.setParameter("INS_TCAL1_ENABLE", enable)
+      calibration.attach(runtime)
+      await runtime.connect()
+      await run(runtime.requestParameterList(), 5000)
+      expect(now()).toMatchObject(expected)
+    },
+  )
 
   test("another vehicle gets no write and no reboot, and the run can be given up once its stop was asked for", async () => {
     const { clock, vehicle, calibration, run, now } = await prepare()

@@ -25,8 +25,10 @@ import type { Stillness } from "./stillness"
 import { ThermalTool } from "./ThermalTool"
 import type { ThermalSnapshot } from "./thermalSnapshot"
 
-export type CalibrationSnapshot = CalibrationState &
+export type CalibrationSnapshot = Omit<CalibrationState, "succeededIn"> &
   ThermalSnapshot & {
+    /** A calibration waits for the vehicle's next start. */
+    readonly rebootRequired: boolean
     readonly connected: boolean
     /** The link is open, but nobody answers on it. */
     readonly silent: boolean
@@ -61,7 +63,7 @@ const AT_START: CalibrationState = {
   busy: false,
   error: "",
   note: "",
-  rebootRequired: false,
+  succeededIn: undefined,
   completedTool: null,
   restarting: false,
   reconnectAttempt: 0,
@@ -157,7 +159,7 @@ export class CalibrationController extends VehicleController<
   async rebootAfterCalibration(): Promise<void> {
     this.#host.requireReady()
     this.#host.requireIdle()
-    if (!this.state.rebootRequired) throw new Error("没有等待重启的校准结果。")
+    if (!this.#awaitsRestart(this.vehicle)) throw new Error("没有等待重启的校准结果。")
     this.update({ restarting: true, busy: true, error: "", note: "正在发送重启命令。" })
     const { runtime } = this
     try {
@@ -170,7 +172,7 @@ export class CalibrationController extends VehicleController<
       if (runtime !== this.runtime) throw new Error("自动重连已取消。")
       this.update({ note: "正在重启飞控，准备自动重连。" })
       await this.#reconnect(reconnectAttempt => this.update({ reconnectAttempt, note: "正在自动重连。" }))
-      this.update({ rebootRequired: false, note: RECONNECTED })
+      this.update({ note: RECONNECTED })
     } catch (failure) {
       this.update({ error: errorText(failure, "操作失败。"), note: "" })
       throw failure
@@ -180,8 +182,10 @@ export class CalibrationController extends VehicleController<
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): CalibrationSnapshot {
+    const { succeededIn: _, ...state } = this.state
     return {
-      ...this.state,
+      ...state,
+      rebootRequired: this.#awaitsRestart(vehicle),
       ...this.autoConfirm.describe(),
       ...this.thermal.describe(vehicle),
       connected: isLinkUp(vehicle),
@@ -212,7 +216,10 @@ export class CalibrationController extends VehicleController<
 
   protected override observe(vehicle: RuntimeSnapshot): void {
     this.#observed = vehicle
-    if (this.state.note === RECONNECTED && isTableComplete(vehicle)) this.update({ note: "已重新连接飞控。" })
+    if (this.state.note === RECONNECTED && vehicle.start && isTableComplete(vehicle))
+      this.update({
+        note: this.#awaitsRestart(vehicle) ? "飞控没有重启，请再次重启。" : "已重新连接飞控。",
+      })
     this.#host.observe(vehicle)
     this.guided.observe(vehicle)
     this.thermal.observe(vehicle)
@@ -229,7 +236,13 @@ export class CalibrationController extends VehicleController<
     if (why === "detached") this.orientation.reset()
     else this.orientation.interrupt()
     if (this.locked() || why === "link-lost") return this.state
-    return { ...this.state, rebootRequired: false, ...(why === "detached" ? { tool: null } : { note: "" }) }
+    return { ...this.state, ...(why === "detached" ? { tool: null } : { note: "" }) }
+  }
+
+  /** Of a vehicle that was just met, nobody knows yet when it started. */
+  #awaitsRestart(vehicle: RuntimeSnapshot | undefined): boolean {
+    const { succeededIn } = this.state
+    return succeededIn !== undefined && (!vehicle?.vehicle || vehicle.start === succeededIn)
   }
 
   #isActive(vehicle: RuntimeSnapshot | undefined): boolean {

@@ -5,7 +5,7 @@ import { withoutUndefined } from "../../basics/records"
 import type { IsCurrent } from "../../basics/Turns"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { Scheduler } from "../../contracts/Scheduler"
-import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import type { RuntimeSnapshot, VehicleStart } from "../../contracts/vehicle"
 import {
   type Guard,
   guardText,
@@ -31,7 +31,8 @@ export type CalibrationState = {
   readonly busy: boolean
   readonly error: string
   readonly note: string
-  readonly rebootRequired: boolean
+  /** The vehicle's start in which a calibration has succeeded: it counts from the next one. */
+  readonly succeededIn: VehicleStart | undefined
   /** The tool that has succeeded, until one is started again. */
   readonly completedTool: CalibrationTool | null
   /** The reboot after a calibration runs, with its reconnect. */
@@ -109,6 +110,10 @@ export class CalibrationHost {
 
   update(changes: Partial<CalibrationState> = {}): void {
     this.#owner.update(changes)
+  }
+
+  succeed(completedTool: CalibrationTool, changes: Partial<CalibrationState>): void {
+    this.update({ ...changes, completedTool, succeededIn: this.runtime?.getSnapshot().start })
   }
 
   joinTurn(): IsCurrent {

@@ -168,7 +168,7 @@ export class GuidedCalibration {
     const isCurrent = host.joinTurn()
     // The user may have opened another tool by now, to which these words don't belong.
     const note = host.state.tool === completedTool ? "校准已完成，需要重启飞控。" : ""
-    host.update({ rebootRequired: true, completedTool, note })
+    host.succeed(completedTool, { note })
     // The runtime is still telling the other controllers of this snapshot.
     await Promise.resolve()
     try {

@@ -25,8 +25,8 @@ import {
 import { describeThermal, type ThermalSnapshot } from "./thermalSnapshot"
 
 const STOP_RETRY_MS = 3000
-const NOT_BEGUN = { preparedAt: null, learningAt: null, unconfirmedId: null, report: "" }
-const NO_EVENTS = { restarted: false, reconnected: false, stopRequested: false, failed: false }
+const NOT_BEGUN = { preparedIn: undefined, learningAt: null, unconfirmedId: null, report: "" }
+const NO_EVENTS = { reconnected: false, stopRequested: false, failed: false }
 
 export class ThermalTool {
   readonly #host: CalibrationHost
@@ -102,7 +102,6 @@ export class ThermalTool {
     if (!this.#run || !awaitsStop(this.#run)) return
     this.dropRun()
     this.#host.update({
-      rebootRequired: false,
       error: "",
       note: "已放弃本次温度校准。飞控未确认停止学习，请检查其 INS_TCAL 参数。",
     })
@@ -137,9 +136,6 @@ export class ThermalTool {
     const run = this.#run
     if (!run || !isUnderWay(run) || !identityMatches(run, vehicle)) return
     if (message.type === "STATUSTEXT") this.#hearText(run, message.text)
-    // A time of 0 is one that was left out.
-    if (message.type === "ATTITUDE" && message.timeBootMs > 0 && run.preparedAt !== null && !run.restarted)
-      this.#change({ restarted: nowMs - message.timeBootMs > run.preparedAt })
   }
 
   observe(vehicle: RuntimeSnapshot): void {
@@ -147,13 +143,11 @@ export class ThermalTool {
     if (!before || !isUnderWay(before) || host.state.busy) return
     if (!isLinkUp(vehicle) || !isTableComplete(vehicle) || !identityMatches(before, vehicle)) return
     const enables = [...before.targets.keys()].map(imu => this.#read(tcalId(imu, "ENABLE")))
-    this.#enter(reconcile(before, enables, host.nowMs))
+    this.#enter(reconcile(before, vehicle.start, enables, host.nowMs))
     if (this.#run?.failed && !before.failed)
       host.update({ error: "飞控已停止温度学习，部分 IMU 未完成校准。" })
     if (this.#run?.phase === "complete")
-      host.update({
-        rebootRequired: true,
-        completedTool: "temperature",
+      host.succeed("temperature", {
         error: "",
         note: "所有选中 IMU 均已回报温度校准完成，需要重启飞控。",
       })
@@ -208,7 +202,7 @@ export class ThermalTool {
       this.#host.update({ note: "准备未全部完成，请终止并确认已启用的 IMU 停止学习。" })
       throw failure
     }
-    this.#change({ phase: "awaiting-reboot", preparedAt: this.#host.nowMs })
+    this.#change({ phase: "awaiting-reboot", preparedIn: this.#host.runtime?.getSnapshot().start })
     this.#host.update({ note: "参数已准备。请冷却至起始温度后重新上电；重新上电后请勿触碰飞控。" })
   }
 
@@ -235,7 +229,7 @@ export class ThermalTool {
       .map(imu => ({ id: tcalId(imu, "ENABLE"), value: TCAL.ON }))
       .filter(({ id }) => this.#read(id) === TCAL.LEARN || id === run.unconfirmedId)
     // Why the run failed, or its preparation, must still be there to read afterwards.
-    const cause = run.failed || run.preparedAt === null ? host.state.error : ""
+    const cause = run.failed || run.preparedIn === undefined ? host.state.error : ""
     this.#change({ phase: "stopping" })
     const stop = host.operation(async ({ write }) => {
       await write(learning, { guard: this.#sameVehicle })
@@ -252,7 +246,7 @@ export class ThermalTool {
   #enter(run: ThermalCalibrationRun): void {
     const hasBegun = run.phase === "running" && this.#run?.phase !== "running"
     this.#run = run
-    if (hasBegun) this.#host.update({ error: "", note: "", rebootRequired: false })
+    if (hasBegun) this.#host.update({ error: "", note: "" })
   }
 
   #change(changes: Partial<ThermalCalibrationRun>): void {

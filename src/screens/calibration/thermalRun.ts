@@ -1,7 +1,7 @@
 // One temperature calibration, as a value. The vehicle learns only after a restart with INS_TCALn_ENABLE at 2, and
 // sets that to 1 when it is done, or to 0 when it has failed. So a run outlives restarts and links.
 import type { IsCurrent } from "../../basics/Turns"
-import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import type { RuntimeSnapshot, VehicleStart } from "../../contracts/vehicle"
 import type { WriteItem } from "../../editing/writeRun"
 
 export type ThermalPhase =
@@ -22,10 +22,9 @@ export type ThermalCalibrationRun = {
   /** Counted from the first sign of learning; 0 for no automatic stop. */
   readonly durationMs: number
   readonly restoreSettings: readonly WriteItem[]
-  readonly preparedAt: number | null
+  /** The vehicle's start in which the preparation has ended. It learns from the next one. */
+  readonly preparedIn: VehicleStart | undefined
   readonly learningAt: number | null
-  /** The vehicle's time since boot shows that it has started after the preparation. */
-  readonly restarted: boolean
   /** The link was lost or replaced, which alone says nothing of the vehicle. */
   readonly reconnected: boolean
   readonly stopRequested: boolean
@@ -81,12 +80,15 @@ export function markThermalRunning(run: ThermalCalibrationRun, nowMs: number): T
 /** The run after a look at INS_TCALn_ENABLE of its IMUs. */
 export function reconcile(
   before: ThermalCalibrationRun,
+  start: VehicleStart | undefined,
   enables: Enables,
   nowMs: number,
 ): ThermalCalibrationRun {
   const isLearning = enables.includes(TCAL.LEARN)
-  const run = before.restarted && isLearning ? markThermalRunning(before, nowMs) : before
-  const couldLearn = run.restarted || run.learningAt !== null
+  const { preparedIn } = before
+  const hasRestarted = preparedIn !== undefined && start !== undefined && start !== preparedIn
+  const run = hasRestarted && isLearning ? markThermalRunning(before, nowMs) : before
+  const couldLearn = hasRestarted || run.learningAt !== null
   if (run.stopRequested) return run
   if ((couldLearn || run.reconnected) && enables.includes(TCAL.OFF))
     return { ...run, failed: true, stopRequested: isLearning, phase: isLearning ? "stopping" : "failed" }

@@ -4,15 +4,21 @@ import { hasBit, withBit } from "../../basics/bits"
 import { withoutUndefined } from "../../basics/records"
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
+import {
+  AT_REST,
+  EditingController,
+  type EditingSnapshot,
+  type EditingState,
+} from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
 import { judgeWorkbookValue } from "../../metadata/workbook"
 import { parseValueText } from "../../parameters/values"
 import { type FailsafeField, type FailsafeGroup, listFailsafeGroups, whyNoOption } from "./failsafeGroups"
 
-export type FailsafeSnapshot = Pick<EditingState, "busy" | "error" | "rebootRequired"> & {
+export type FailsafeSnapshot = Pick<EditingSnapshot, "busy" | "error" | "rebootRequired"> & {
   readonly groups: readonly FailsafeGroup[]
   readonly context: TableReference | undefined
   readonly blocked: string
@@ -69,8 +75,6 @@ export class FailsafeController extends EditingController<EditingState, Failsafe
       whenHeld: "skip",
       mismatchText: id => `${id} 回读不一致。`,
       onSending: ({ id }) => this.update({ progress: `正在写入并回读 ${id}` }),
-      needsRestart: ({ id }) =>
-        id === "BRD_OPTIONS" || this.#field(id, this.vehicle)?.meta.rebootRequired === true,
     })
     if (outcome.end === "done") return this.update({ note: success })
     if (outcome.end === "overtaken")
@@ -81,7 +85,7 @@ export class FailsafeController extends EditingController<EditingState, Failsafe
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): FailsafeSnapshot {
-    const { busy, error, note, progress, rebootRequired } = this.state
+    const { busy, error, note, progress } = this.state
     return {
       groups: this.#groups(vehicle),
       context: nearestContext(vehicle),
@@ -89,7 +93,10 @@ export class FailsafeController extends EditingController<EditingState, Failsafe
       busy,
       error,
       notice: progress || note,
-      rebootRequired,
+      rebootRequired: awaitsRestart(
+        vehicle,
+        ({ id }) => id === "BRD_OPTIONS" || this.#field(id, vehicle)?.meta.rebootRequired === true,
+      ),
       identity: this.session,
       connected: vehicle?.connection.kind === "connected",
     }

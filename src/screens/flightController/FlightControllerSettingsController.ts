@@ -4,11 +4,17 @@ import { rounded } from "../../basics/numbers"
 import { withoutUndefined } from "../../basics/records"
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
+import {
+  AT_REST,
+  EditingController,
+  type EditingSnapshot,
+  type EditingState,
+} from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
-import { lookupWorkbookReference, validateWorkbookValue } from "../../metadata/workbook"
+import { validateWorkbookValue } from "../../metadata/workbook"
 import { isIntegerType, parseValueText } from "../../parameters/values"
 import { type ArmingChecks, findThreshold, maskWithCheck, readArmingChecks } from "./armingChecks"
 import {
@@ -19,7 +25,7 @@ import {
   type SettingField,
 } from "./settingFields"
 
-export type FlightControllerSnapshot = Pick<EditingState, "busy" | "error" | "rebootRequired"> & {
+export type FlightControllerSnapshot = Pick<EditingSnapshot, "busy" | "error" | "rebootRequired"> & {
   /** Another number with every link, and after a restart of the vehicle. */
   readonly identity: number
   readonly context: TableReference | undefined
@@ -60,7 +66,6 @@ export class FlightControllerSettingsController extends EditingController<
       whenHeld: "skip",
       mismatchText: () => `${id} 回读不一致。`,
       onSending: () => this.update({ progress: `正在写入并回读 ${id}` }),
-      needsRestart: () => lookupWorkbookReference(id, nearestContext(this.vehicle)).rebootRequired,
       onConfirmed: () => this.update({ note: `${id} 已写入并回读确认。` }),
     })
     if (outcome.end === "overtaken") throw new Error("连接已改变，未确认写入结果。")
@@ -95,15 +100,18 @@ export class FlightControllerSettingsController extends EditingController<
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): FlightControllerSnapshot {
-    const { busy, error, note, progress, rebootRequired } = this.state
+    const { busy, error, note, progress } = this.state
+    const settings = this.#settings(vehicle)
     return {
-      ...this.#settings(vehicle),
+      ...settings,
       identity: this.session,
       blocked: guardText(GUARD, vehicle),
       busy,
       error,
       notice: progress || note,
-      rebootRequired,
+      rebootRequired: awaitsRestart(vehicle, ({ id }) =>
+        settings.fields.some(field => field.id === id && field.meta.rebootRequired),
+      ),
     }
   }
 

@@ -16,6 +16,7 @@ import {
   isVehicleThere,
   refuse,
 } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable } from "../../editing/vehicleFacts"
 import { validateWorkbookValue } from "../../metadata/workbook"
@@ -209,7 +210,6 @@ export class LinkSecurityController extends EditingController<
       check: () => refuse(validateWorkbookValue(id, value, context, this.allowOutOfRange)),
       options: () => ({ tableReference: context }),
       mismatchText: () => "回读值不一致。",
-      needsRestart: () => meta.rebootRequired,
     })
     if (outcome.end === "overtaken") throw new Error("连接已改变，写入结果未确认。")
     if (outcome.end === "failed") {
@@ -264,6 +264,7 @@ export class LinkSecurityController extends EditingController<
   protected describe(snapshot: RuntimeSnapshot | undefined): LinkSecuritySnapshot {
     const { note: notice, progress: _, ...state } = this.state
     const context = nearestContext(snapshot)
+    const settings = this.#settings(snapshot)
     return {
       parameterReady: snapshot?.parameterStats.status === "complete",
       identity: this.session,
@@ -274,7 +275,10 @@ export class LinkSecurityController extends EditingController<
       notice,
       ...this.#counters,
       rejections: this.runtime?.getSignatureRejectionCount() ?? 0,
-      ...this.#settings(snapshot),
+      ...settings,
+      rebootRequired: awaitsRestart(snapshot, ({ id }) =>
+        settings.fields.some(field => field.id === id && field.meta.rebootRequired),
+      ),
       ...(context && { context }),
       armed: snapshot?.vehicle?.armed ?? false,
       otherVehicle: isOtherVehicle(snapshot),

@@ -11,6 +11,7 @@ import type { OnboardLogEntry, VerifiedLog } from "../../contracts/services"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import type { EditingRuntime } from "../../editing/EditingController"
 import { guardText, isTableComplete, refuse } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import { VehicleController } from "../../editing/VehicleController"
 import { type ReferenceRelease, referenceRelease } from "../../editing/vehicleFacts"
 import { type WriteItem, type WriteOutcome, writeParameters } from "../../editing/writeRun"
@@ -58,7 +59,6 @@ type State = {
   readonly message: string
   readonly error: string
   readonly listError: string
-  readonly rebootRequired: boolean
   readonly progress: TransferProgress | undefined
   readonly downloadId: number | undefined
 }
@@ -70,6 +70,7 @@ export type LogRecordingSnapshot = Omit<State, "listError"> & {
   readonly blocked: string
   /** Why the recommended settings for a noise analysis can't be written now. */
   readonly fftLoggingBlocked: string
+  readonly rebootRequired: boolean
   readonly fields: readonly LoggingField[]
   /** Another number for each link and each vehicle. */
   readonly session: number
@@ -87,7 +88,6 @@ const AT_REST: State = {
   message: "",
   error: "",
   listError: "",
-  rebootRequired: false,
 }
 
 const ERASE_CHECKS = 3
@@ -155,10 +155,7 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
       guard: LOG_GUARD,
       options: () => (release ? { loggingReferenceVersion: release } : {}),
       mismatchText: id => `${id} 回读不一致。`,
-      onConfirmed: ({ id }) => {
-        const needsReboot = lookupLoggingReference(id, release)?.notes.includes("Reboot required") ?? false
-        this.update({ message: wording(++done), rebootRequired: this.state.rebootRequired || needsReboot })
-      },
+      onConfirmed: () => this.update({ message: wording(++done) }),
     })
   }
 
@@ -320,13 +317,18 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
 
   protected describe(vehicle: RuntimeSnapshot | undefined): LogRecordingSnapshot {
     const { listError, ...state } = this.state
+    const version = referenceRelease(vehicle)
     const blocked = guardText(LOG_GUARD, vehicle)
     const busy = state.status !== "idle"
     const canWrite = !blocked && !busy && vehicle !== undefined && isTableComplete(vehicle)
     return {
       ...state,
       error: state.error || listError,
-      version: referenceRelease(vehicle),
+      version,
+      rebootRequired: awaitsRestart(
+        vehicle,
+        ({ id }) => lookupLoggingReference(id, version)?.notes.includes("Reboot required") === true,
+      ),
       expert: this.expert,
       busy,
       blocked,

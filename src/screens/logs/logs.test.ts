@@ -165,6 +165,17 @@ describe("settings", () => {
     expect(vehicle.heard("PARAM_SET")).toEqual([])
   })
 
+  test("a value whose answer got lost waits for a restart, until it is set back", async () => {
+    const { logs, vehicle, clock } = await meet()
+    const set = (value: number) =>
+      Promise.all([logs.setParameter("INS_LOG_BAT_MASK", value), clock.passAsync(9000)])
+    loseEcho(vehicle)
+    await set(1)
+    expect(logs.getSnapshot().rebootRequired).toBe(true)
+    await set(0)
+    expect(logs.getSnapshot().rebootRequired).toBe(false)
+  })
+
   test("an armed vehicle's are not touched", async () => {
     const { logs, vehicle, clock } = await meet()
     vehicle.armed = true

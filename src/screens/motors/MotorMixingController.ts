@@ -9,7 +9,7 @@ import type { IsCurrent } from "../../basics/Turns"
 import type { Held, WriteReview } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { hasNoMotorTest, isTableComplete, refuse } from "../../editing/guards"
+import { hasNoMotorTest, refuse } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
 import {
   type MotorTestOptions,
@@ -19,7 +19,7 @@ import {
 import { type LiveMotors, readLiveMotors } from "./liveOutputs"
 import { MotorSettingsController } from "./MotorSettingsController"
 import { planChanges } from "./motorPlans"
-import { motorWiring, outputOfMotor, readMotorSetup } from "./motorSetup"
+import { outputOfMotor, readMotorSetup } from "./motorSetup"
 import { describeMotors, type MotorMixingSnapshot, testLimits } from "./motorSnapshot"
 import {
   BENCH_GUARD,
@@ -59,8 +59,6 @@ const wordsOf = (failure: unknown): string => errorText(failure, "电机测试�
 
 export class MotorMixingController extends MotorSettingsController<MotorMixingSnapshot> {
   readonly #scheduler: Scheduler
-  /** Which output drove which motor when this vehicle's table was last seen whole. */
-  #wiring: string | undefined
   #wasStopOverdue = false
 
   constructor(scheduler: Scheduler, reconnect: () => Promise<void>) {
@@ -124,7 +122,7 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     if (wizard?.phase !== "review") throw new Error("请完成助手。")
     this.#requireUnchanged(wizard, "配置已变化。")
     const values = wizardValues(this.setup, wizard)
-    if (planChanges(this.setup, values).length > 0) return this.review(values, true)
+    if (planChanges(this.setup, values).length > 0) return this.review(values)
     this.update({ wizard: undefined, note: "检查完成，顺序与转向无需修改。" })
     return { token: "", plan: [] }
   }
@@ -319,7 +317,6 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
   // ---- Following the vehicle
 
   protected override observe(vehicle: RuntimeSnapshot): void {
-    this.#watchWiring(vehicle)
     const { measurement, directTest } = this.state
     const { status, summary, stopOverdue = false } = vehicle.motorTest
     const hasFailed = status === "failed"
@@ -334,14 +331,6 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
       this.update({ directTest: false, ...(hasFailed ? { error: summary } : { note: "测试已结束。" }) })
   }
 
-  /** The servo screen and the parameter table can move a motor, too. */
-  #watchWiring(vehicle: RuntimeSnapshot): void {
-    if (!isTableComplete(vehicle)) return
-    const before = this.#wiring
-    this.#wiring = motorWiring(vehicle)
-    if (before !== undefined && before !== this.#wiring) this.update({ rebootRequired: true })
-  }
-
   /** Behind a silent link the battery may be changed, and the propellers put on. */
   protected override onLinkDown(): void {
     if (this.state.acknowledged) this.#withdraw(LINK_DOWN)
@@ -349,7 +338,6 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
 
   protected override onTurnEnded(why: TurnEnd): MotorState {
     this.actions.begin()
-    this.#wiring = undefined
     this.#wasStopOverdue = false
     const { acknowledged, error } = this.state
     const mustAskAgain = why !== "detached" && (acknowledged || error.startsWith(LINK_DOWN))

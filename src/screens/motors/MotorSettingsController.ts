@@ -25,8 +25,6 @@ import { FRESH_STATE, type MotorState, writeGuard } from "./motorState"
 export type MotorRuntime = EditingRuntime &
   Pick<ArduPilotRuntime, "runMotorTest" | "stopMotorTest" | "reboot">
 
-const WORKS_WITHOUT_REBOOT = /^MOT_(?:SPIN_(?:ARM|MIN|MAX)|PWM_(?:MIN|MAX))$/
-
 export abstract class MotorSettingsController<Snapshot> extends EditingController<
   MotorState,
   Snapshot,
@@ -54,28 +52,25 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
     const ids = Object.keys(values)
     if (!this.expert && ids.includes("SERVO_BLH_3DMASK")) throw new Error("3D 输出仅在专家模式中设置。")
     if (ids.some(id => !MOTOR_PROTOCOL_PARAMETERS.includes(id))) throw new Error("无效协议参数。")
-    return this.review(values, !ids.every(id => WORKS_WITHOUT_REBOOT.test(id)))
+    return this.review(values)
   }
 
   reviewFrame(frameClass: number, frameType: number): WriteReview {
     this.#refuseDuringWizard()
-    return this.review(frameValues(this.setup, frameClass, frameType), true)
+    return this.review(frameValues(this.setup, frameClass, frameType))
   }
 
   reviewTricopter(output: number, values: MotorValues): WriteReview {
     this.#refuseDuringWizard()
     const functions = yawServoAssignment(this.#ready(), output, values)
-    return this.review({ ...values, ...functions }, Object.keys(functions).length > 0)
+    return this.review({ ...values, ...functions })
   }
 
   reviewManual(mapping: MotorMapping, flags?: ReverseFlags): WriteReview {
     this.#refuseDuringWizard()
     const { setup } = this
     const functions = mappingValues(setup, mapping)
-    return this.review(
-      { ...functions, ...(flags && reverseValues(setup, flags, Object.values(mapping))) },
-      true,
-    )
+    return this.review({ ...functions, ...(flags && reverseValues(setup, flags, Object.values(mapping))) })
   }
 
   /** What was confirmed before a failure stays. Called again with the same token, it writes the rest. */
@@ -96,8 +91,6 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
       whenHeld: "skip",
       options: () => ({ ...(version && { motorReferenceVersion: version }) }),
       mismatchText: id => `${id} 回读不一致。`,
-      // Before the answer: a value whose echo is lost may well have arrived.
-      onSending: () => this.update({ rebootRequired: this.state.rebootRequired || pending.reboot }),
     })
     if (outcome.end === "done")
       this.update({ note: `已写入并回读 ${items.length} 项。`, wizard: undefined, pending: undefined })
@@ -121,14 +114,14 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
     return readMotorSetup(this.vehicle)
   }
 
-  protected review(values: MotorValues, reboot = false): WriteReview {
+  protected review(values: MotorValues): WriteReview {
     this.#refuseWhileBusy()
     const setup = this.#ready()
     this.#validate(values)
     const plan = planChanges(setup, values)
     if (plan.length === 0) throw new Error("配置未变化。")
     const review = reviewOf(plan, this.session, ++this.#reviews)
-    this.update({ pending: { token: review.token, plan, baseline: this.#fingerprintBeside(plan), reboot } })
+    this.update({ pending: { token: review.token, plan, baseline: this.#fingerprintBeside(plan) } })
     return review
   }
 

@@ -2,6 +2,7 @@
 import { wholeNumbers } from "../../basics/numbers"
 import type { MotorReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { awaitsRestart } from "../../editing/sinceStart"
 import {
   oncePerTable,
   type ParameterMap,
@@ -12,6 +13,7 @@ import {
 } from "../../editing/vehicleFacts"
 import { lookupMotorReference } from "../../metadata/features/motors"
 import { MOTOR_LAYOUTS, type MotorLayout } from "../../metadata/tables/motorLayouts"
+import { motorNumberForServoFunction } from "../../metadata/tables/servoFunctions"
 import { resolveMotorReverseEligibility } from "../../runtime/outputs/motorReversal"
 import {
   DEFAULT_SERVO_OUTPUT_COUNT,
@@ -125,12 +127,18 @@ export const readMotorSetup = oncePerTable((vehicle: RuntimeSnapshot | undefined
   }
 })
 
-/** The same text for as long as every motor stays on its output. */
-export const motorWiring = oncePerTable(vehicle =>
-  readMotorSetup(vehicle)
-    .outputs.map(({ motorNumber, channelNumber }) => `${motorNumber}:${channelNumber}`)
-    .join(),
-)
+const WORKS_WITHOUT_RESTART = /^MOT_(?:SPIN_(?:ARM|MIN|MAX)|PWM_(?:MIN|MAX))$/
+
+/** Frame, protocol, or which output drives a motor or the yaw servo. The other outputs change at once. */
+export const awaitsMotorRestart = (vehicle: RuntimeSnapshot | undefined): boolean =>
+  awaitsRestart(vehicle, ({ id, before, value }) =>
+    /^SERVO\d+_FUNCTION$/.test(id)
+      ? [before, value].some(
+          each => each === YAW_SERVO_FUNCTION || motorNumberForServoFunction(each) !== undefined,
+        )
+      : /^FRAME_(?:CLASS|TYPE)$/.test(id) ||
+        (MOTOR_PROTOCOL_PARAMETERS.includes(id) && !WORKS_WITHOUT_RESTART.test(id)),
+  )
 
 /** Some classes take every type that they don't know for their first. */
 export function findLayout(frameClass?: number, frameType?: number): MotorLayout | undefined {

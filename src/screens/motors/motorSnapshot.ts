@@ -1,10 +1,12 @@
 // All that the motor screen shows, but for the live values: those change too often, and are read by themselves.
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import type { EditingSnapshot } from "../../editing/EditingController"
 import { guardText } from "../../editing/guards"
 import { type LayoutMotor, MOTOR_LAYOUTS, type MotorLayout } from "../../metadata/tables/motorLayouts"
 import { MOTOR_TEST_MIN_DURATION_SECONDS } from "../../runtime/motorTest/motorTestPolicy"
 import { isReversed } from "./motorPlans"
 import {
+  awaitsMotorRestart,
   MOTOR_PROTOCOL_PARAMETERS,
   type MotorParameterField,
   type MotorSetup,
@@ -14,6 +16,7 @@ import { isTesting, type MotorState, mayBeTurning, testGuard, wizardGuard, write
 import { activeNodes, directionNodes } from "./orderWizard"
 
 export type MotorMixingSnapshot = MotorState &
+  EditingSnapshot &
   Pick<
     MotorSetup,
     "version" | "isHelicopter" | "diagram" | "outputs" | "servoChannels" | "tricopter" | "reverseReason"
@@ -55,6 +58,7 @@ export function describeMotors(
   const { status, stopOverdue, activeOutputChannels = [] } = vehicle?.motorTest ?? {}
   return {
     ...state,
+    rebootRequired: awaitsMotorRestart(vehicle),
     // Nothing else matters until they stand still.
     error: stopOverdue ? "停止指令未获确认，请检查电机。" : state.error,
     version,

@@ -14,6 +14,7 @@ import {
 } from "../../editing/guards"
 import { resolveMotorTestSequence } from "../../runtime/motorTest/motorTestOrder"
 import {
+  awaitsMotorRestart,
   isScriptedClass,
   type MotorSetup,
   NEEDS_OWN_SETUP,
@@ -41,7 +42,6 @@ export type PendingMotorWrite = {
   readonly plan: readonly ParameterDraft[]
   /** The fingerprint of all that the plan leaves alone. */
   readonly baseline: string
-  readonly reboot: boolean
 }
 
 export type MotorState = EditingState & {
@@ -120,8 +120,8 @@ export const testGuard = (state: MotorState): Guard => [
 ]
 
 /** Only a restart gives each output the protocol and the rate of its motor: until then a test proves nothing. */
-const runsAsConfigured = ({ busy, rebootRequired }: MotorState): Guard[number] => [
-  () => !busy && !rebootRequired,
+const runsAsConfigured = ({ busy }: MotorState): Guard[number] => [
+  vehicle => !busy && !awaitsMotorRestart(vehicle),
   "请先重启飞控并重新连接。",
 ]
 

@@ -2,7 +2,12 @@
 // takes effect when the vehicle restarts.
 import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { AT_REST, EditingController, type EditingState } from "../../editing/EditingController"
+import {
+  AT_REST,
+  EditingController,
+  type EditingSnapshot,
+  type EditingState,
+} from "../../editing/EditingController"
 import {
   type Guard,
   isDisarmed,
@@ -11,6 +16,7 @@ import {
   isTableComplete,
   refuse,
 } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { validateWorkbookValue } from "../../metadata/workbook"
@@ -19,7 +25,7 @@ import { listNetworkFields, type NetworkField } from "./networkParameters"
 /** `expected` is the value that the user saw. */
 export type NetworkChange = { readonly id: string; readonly value: number; readonly expected: number }
 
-export type NetworkConfigurationSnapshot = Pick<EditingState, "busy" | "error" | "rebootRequired"> & {
+export type NetworkConfigurationSnapshot = Pick<EditingSnapshot, "busy" | "error" | "rebootRequired"> & {
   /** Another number with every link, and after a restart of the vehicle. */
   readonly identity: number
   readonly connected: boolean
@@ -70,7 +76,6 @@ export class NetworkConfigurationController extends EditingController<
       },
       options: () => (context ? { tableReference: context } : {}),
       mismatchText: id => `${id}：回读值不一致。`,
-      needsRestart: () => true,
     })
     if (outcome.end === "overtaken") throw new Error("连接已改变，写入结果未确认。")
     if (outcome.end === "done") return this.update({ note: "已写入并回读确认；重启飞控后生效。" })
@@ -90,7 +95,8 @@ export class NetworkConfigurationController extends EditingController<
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): NetworkConfigurationSnapshot {
-    const { busy, error, note: notice, rebootRequired } = this.state
+    const { busy, error, note: notice } = this.state
+    const fields = this.#fields(vehicle)
     const connected = vehicle?.connection.kind === "connected"
     return {
       identity: this.session,
@@ -103,9 +109,9 @@ export class NetworkConfigurationController extends EditingController<
       busy,
       error,
       notice,
-      rebootRequired,
+      rebootRequired: awaitsRestart(vehicle, ({ id }) => fields.some(field => field.id === id)),
       context: nearestContext(vehicle),
-      fields: this.#fields(vehicle),
+      fields,
     }
   }
 }

@@ -9,6 +9,7 @@ import {
   AT_REST,
   EditingController,
   type EditingRuntime,
+  type EditingSnapshot,
   type EditingState,
 } from "../../editing/EditingController"
 import {
@@ -23,6 +24,7 @@ import {
   refuse,
 } from "../../editing/guards"
 import { type NameReader, readByName } from "../../editing/readByName"
+import { awaitsRestart } from "../../editing/sinceStart"
 import {
   oncePerTable,
   type ParameterMap,
@@ -57,7 +59,7 @@ type State = EditingState & {
   readonly requestedIds: ReadonlySet<string>
 }
 
-export type OsdConfigurationSnapshot = Omit<EditingState, "note"> & {
+export type OsdConfigurationSnapshot = Omit<EditingSnapshot, "note"> & {
   readonly fields: readonly OsdField[]
   readonly screens: readonly OsdScreenLayout[]
   readonly version: ReferenceRelease
@@ -164,7 +166,6 @@ export class OsdConfigurationController extends EditingController<
       whenHeld: "skip",
       changedText: id => `${id} 已改变，停止剩余写入。`,
       mismatchText: id => `${id} 回读不一致。`,
-      needsRestart: ({ id }) => /reboot/i.test(lookupOsdReference(id, version)?.notes ?? ""),
       onSending: ({ id }, done) =>
         this.update({ progress: `写入并回读 ${id} · ${done + 1}/${items.length}` }),
       onConfirmed: settle,
@@ -270,17 +271,20 @@ export class OsdConfigurationController extends EditingController<
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): OsdConfigurationSnapshot {
-    const { busy, error, progress, rebootRequired, drafts } = this.state
+    const { busy, error, progress, drafts } = this.state
+    const version = referenceVersion(vehicle)
     return {
       ...this.#layout(vehicle, this.#table(vehicle), drafts),
-      version: referenceVersion(vehicle),
+      version,
       blocked: guardText(WRITE_GUARD, vehicle),
       readBlocked: guardText(READ_GUARD, vehicle),
       dirty: drafts.size > 0,
       busy,
       error,
       progress,
-      rebootRequired,
+      rebootRequired: awaitsRestart(vehicle, ({ id }) =>
+        /reboot/i.test(lookupOsdReference(id, version)?.notes ?? ""),
+      ),
     }
   }
 }

@@ -13,6 +13,7 @@ import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { NO_DRAFTS, withoutDraft } from "../../editing/drafts"
 import { EditingController, type EditingRuntime } from "../../editing/EditingController"
 import { type Guard, guardText, isLinkUp, refuse } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
@@ -246,7 +247,6 @@ export class ParameterTableModel extends EditingController<
       changedText: id => `${id} 在写入前发生变化。`,
       mismatchText: id => `${id} 回读不一致，未确认写入。`,
       onSending: ({ id }, done) => this.update({ progress: `写入并回读 ${id} · ${done} / ${plan.length}` }),
-      needsRestart: ({ definition }) => definition?.rebootRequired === true,
       onConfirmed: ({ id }) => {
         this.#drafts.clearDraft(id)
         this.#confirmedCount++
@@ -273,8 +273,8 @@ export class ParameterTableModel extends EditingController<
   }
 
   #tellSuccess(confirmed: number): string {
-    const { rebootRequired, pending } = this.state
-    const reboot = rebootRequired ? "部分参数需断电重启后生效。" : ""
+    const { pending } = this.state
+    const reboot = this.#awaitsRestart(this.vehicle) ? "部分参数需断电重启后生效。" : ""
     const missing = pending ? "请给飞控断电重启后，重新检查未找到的参数。" : ""
     return `已写入并回读确认 ${confirmed} 项。${reboot}${missing}`
   }
@@ -287,8 +287,7 @@ export class ParameterTableModel extends EditingController<
       throw new Error(`${id} 的固件或驱动上下文已变化，请重新编辑。`)
     if (!entry || !parameterValuesEqual(entry.value, origin.before, entry.paramType))
       throw new Error(`${id} 已被其他操作更改，请撤销该项后重新编辑。`)
-    const documented = workbookEntryToDefinition(this.#references.lookup(id, snapshot))
-    const definition = documented ?? entry.definition
+    const definition = this.#define(entry, snapshot)
     const gate = entry.definition?.enableGate && { enableGate: true as const }
     return { id, value, before: origin.before, ...(definition && { definition: { ...definition, ...gate } }) }
   }
@@ -322,6 +321,19 @@ export class ParameterTableModel extends EditingController<
     return entry ? this.#judge(entry, text, snapshot) : `飞控未提供 ${id}。`
   }
 
+  #define(entry: ParameterEntry, snapshot: RuntimeSnapshot): ParameterDefinition | undefined {
+    return workbookEntryToDefinition(this.#references.lookup(entry.id, snapshot)) ?? entry.definition
+  }
+
+  #awaitsRestart(vehicle: RuntimeSnapshot | undefined): boolean {
+    return awaitsRestart(vehicle, ({ id }) => {
+      const entry = parametersById(vehicle).get(id)
+      return (
+        vehicle !== undefined && entry !== undefined && this.#define(entry, vehicle)?.rebootRequired === true
+      )
+    })
+  }
+
   #exclusion(id: string, snapshot: RuntimeSnapshot): string {
     const reference = this.#references.lookup(id, snapshot)
     return explainExclusion(reference, this.state.skipPortable, this.#files.exclusion)
@@ -347,6 +359,7 @@ export class ParameterTableModel extends EditingController<
     for (const { status } of rows) counts[status]++
     return {
       ...state,
+      rebootRequired: this.#awaitsRestart(vehicle),
       expert: this.expert,
       rows,
       groups: countGroups(rows),

@@ -22,7 +22,8 @@ export type ParameterTableSnapshot = {
   readonly importPreview?: ParameterImportPreview
   readonly pendingMissing?: { readonly name: string; readonly ids: readonly string[] }
   readonly expert: boolean
-} & Pick<TableState, "revision" | "busy" | "progress" | "error" | "note" | "rebootRequired" | "skipPortable">
+  readonly rebootRequired: boolean
+} & Pick<TableState, "revision" | "busy" | "progress" | "error" | "note" | "skipPortable">
 
 export type ParameterTableReview = {
   readonly token: number

@@ -8,6 +8,7 @@ import {
   AT_REST,
   EditingController,
   type EditingRuntime,
+  type EditingSnapshot,
   type EditingState,
 } from "../../editing/EditingController"
 import {
@@ -20,6 +21,7 @@ import {
   refuse,
   STILL_WRITING,
 } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
 import type { WriteItem, WriteOutcome } from "../../editing/writeRun"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -37,7 +39,7 @@ import { listSerialFields, portMapping, type SerialField, type SerialPortRow } f
 
 export type SerialRuntime = EditingRuntime & Partial<Pick<ArduPilotRuntime, "reboot">>
 
-export type SerialConfigurationSnapshot = EditingState & {
+export type SerialConfigurationSnapshot = EditingSnapshot & {
   /** Another number with every link, and after a restart of the vehicle. */
   readonly session: number
   readonly expert: boolean
@@ -161,7 +163,6 @@ export class SerialConfigurationController extends EditingController<
       changedText,
       mismatchText: id => `${id} 回读不一致。`,
       onSending: ({ id }, done) => this.update({ progress: `${done} / ${plan.length} · ${id}` }),
-      needsRestart: () => true,
       onConfirmed: ({ id }) => this.#change({ drafts: withoutDraft(this.state.drafts, id) }),
     })
     const count = outcome.confirmed.length
@@ -243,7 +244,7 @@ export class SerialConfigurationController extends EditingController<
     const isCurrent = this.joinTurn()
     this.update({ busy: true, error: "", note: "", progress: "正在请求重启…" })
     const result = await runtime.reboot().then(
-      () => ({ rebootRequired: false, note: "已请求重启，请等待飞控恢复连接。" }),
+      () => ({ note: "已请求重启，请等待飞控恢复连接。" }),
       failure => ({ error: `重启未确认：${errorText(failure, "请检查连接。")}` }),
     )
     if (!isCurrent()) return
@@ -271,6 +272,7 @@ export class SerialConfigurationController extends EditingController<
     })
     return {
       ...state,
+      rebootRequired: awaitsRestart(vehicle, ({ id }) => isPortParameter(id)),
       session: this.session,
       expert: this.expert,
       passthrough,

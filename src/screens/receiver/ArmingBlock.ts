@@ -4,8 +4,7 @@
 
 import { ListenerSet } from "../../basics/ListenerSet"
 import { Turns } from "../../basics/Turns"
-import type { Scheduler } from "../../contracts/Scheduler"
-import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import type { RuntimeSnapshot, VehicleStart } from "../../contracts/vehicle"
 import { freshChannels, validPwm } from "../../editing/receiverInput"
 import { heldRight } from "../../parameters/propellers/heldRight"
 import { armingChannels } from "../../parameters/propellers/stickMap"
@@ -26,29 +25,24 @@ const LIFT_TIMEOUT_MS = 1000
 /** All attempts fit into the moment for which a closing link stays open. */
 const PARTING_TIMEOUT_MS = 240
 const LIFT_REPEATS = 3
-/** The vehicle's clock runs at its own pace, and its messages take their time. */
-const UPTIME_TOLERANCE_MS = 2000
 
 export class ArmingBlock {
-  readonly #scheduler: Scheduler
   readonly #listeners = new ListenerSet<void>()
   /** A repeat of an earlier lift must never lift a newer block. */
   readonly #orders = new Turns()
   /** Set from the moment at which it is asked for until its end is answered: an answer can be lost, too. */
-  #sinceMs: number | undefined
+  #mayHold = false
+  /** The vehicle's start in which it was asked for, once that is known. */
+  #start: VehicleStart | undefined
   #isWizardOpen = false
   #awaitsUser = false
   #lifting: Promise<boolean> | undefined
   #isLiftUnanswered = false
 
-  constructor(scheduler: Scheduler) {
-    this.#scheduler = scheduler
-  }
-
   readonly subscribe = (listener: () => void): (() => void) => this.#listeners.add(listener)
 
   get mayHold(): boolean {
-    return this.#sinceMs !== undefined
+    return this.#mayHold
   }
 
   /** The vehicle refuses to arm although no wizard is open, and nothing is under way that would end it. */
@@ -74,7 +68,8 @@ export class ArmingBlock {
     // A lift that is under way ends first, as it goes by whether there is a block.
     await this.#lifting
     if (!isCurrent()) return false
-    this.#sinceMs = this.#scheduler.nowMs()
+    this.#mayHold = true
+    this.#start = undefined
     const result = await tell(runtime, 1, BLOCK_TIMEOUT_MS)
     // An autopilot obeys, and answers that it doesn't know the command.
     return result === MAV_RESULT.ACCEPTED || result === MAV_RESULT.UNSUPPORTED
@@ -93,9 +88,10 @@ export class ArmingBlock {
   }
 
   /** A vehicle that was started after the block was asked for knows nothing of it. */
-  hearUptime(uptimeMs: number): void {
-    const startedAtMs = this.#scheduler.nowMs() - uptimeMs
-    if (this.#sinceMs !== undefined && startedAtMs > this.#sinceMs + UPTIME_TOLERANCE_MS) this.#end()
+  followStart(start: VehicleStart | undefined): void {
+    if (!this.#mayHold || !start) return
+    this.#start ??= start
+    if (start !== this.#start) this.#end()
   }
 
   /** Lifts the block unless something holds it, and looks again before each repeat. Sends before its first wait. */
@@ -125,7 +121,7 @@ export class ArmingBlock {
   }
 
   #end(): void {
-    this.#sinceMs = undefined
+    this.#mayHold = false
     this.#awaitsUser = false
     this.#isLiftUnanswered = false
     this.#listeners.tell()

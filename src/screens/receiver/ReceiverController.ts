@@ -73,10 +73,7 @@ import {
 } from "./receiverSnapshot"
 
 type Runtime = EditingRuntime &
-  Pick<
-    ArduPilotRuntime,
-    "sendCommand" | "getParameter" | "subscribe" | "requestParameterValues" | "onMessage"
-  >
+  Pick<ArduPilotRuntime, "sendCommand" | "getParameter" | "subscribe" | "requestParameterValues">
 
 type State = EditingState & {
   /** A wizard waits for the vehicle to refuse arming. */
@@ -104,7 +101,7 @@ const READY: Guard = [
 
 export class ReceiverController extends EditingController<State, ReceiverSnapshot, Runtime> {
   readonly #scheduler: Scheduler
-  readonly armingBlock: ArmingBlock
+  readonly armingBlock = new ArmingBlock()
   /** A lost receiver stops no wizard: a throttle below its failsafe value looks the same. */
   readonly #requireInput: Guard = [
     ...READY,
@@ -133,7 +130,6 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   constructor(scheduler: Scheduler) {
     super(FRESH_STATE)
     this.#scheduler = scheduler
-    this.armingBlock = new ArmingBlock(scheduler)
     this.armingBlock.subscribe(() => this.emit())
   }
 
@@ -250,7 +246,7 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
     return [vehicle.liveVerification.rcInput, this.#isFresh(vehicle), isReceiverLost(vehicle)]
   }
 
-  protected override whileAttached(runtime: Runtime): readonly (() => void)[] {
+  protected override whileAttached(): readonly (() => void)[] {
     const followWizard = () => this.state.wizard && this.#followWizard(this.vehicle)
     return [
       watchFreshness(
@@ -259,16 +255,12 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
         () => this.emit(),
       ),
       this.#scheduler.repeat(followWizard, WIZARD_PERIOD_MS).cancel,
-      runtime.onMessage(({ header, message }) => {
-        // Another vehicle on the link has a clock of its own.
-        if (message.type === "RC_CHANNELS" && header.systemId === this.vehicle?.vehicle?.systemId)
-          this.armingBlock.hearUptime(message.timeBootMs)
-      }),
     ]
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {
     this.#heard = vehicle
+    this.armingBlock.followStart(vehicle.start)
     this.#followWizard(vehicle)
     this.#settleArmingBlock()
   }

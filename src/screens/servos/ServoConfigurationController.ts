@@ -9,9 +9,11 @@ import {
   AT_REST,
   EditingController,
   type EditingRuntime,
+  type EditingSnapshot,
   type EditingState,
 } from "../../editing/EditingController"
 import { guardText, isLinkUp, isTableComplete, parameterToolGuard, refuse } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import { validateWorkbookValue } from "../../metadata/workbook"
 import { isMavftpNotFound } from "../../parameters/mavftp/errors"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -34,13 +36,14 @@ type ServoState = EditingState & {
   readonly timerLoading: boolean
 }
 
-export type ServoConfigurationSnapshot = ServoState & {
-  readonly timerGroups: TimerGroupSummary
-  readonly rows: readonly ServoOutputRow[]
-  readonly context: TableReference | undefined
-  readonly blocked: string
-  readonly connected: boolean
-}
+export type ServoConfigurationSnapshot = ServoState &
+  EditingSnapshot & {
+    readonly timerGroups: TimerGroupSummary
+    readonly rows: readonly ServoOutputRow[]
+    readonly context: TableReference | undefined
+    readonly blocked: string
+    readonly connected: boolean
+  }
 
 const GUARD = parameterToolGuard(vehicle => servoContext(vehicle) !== undefined)
 const TIMERS_PATH = "@SYS/timers.txt"
@@ -113,7 +116,6 @@ export class ServoConfigurationController extends EditingController<
       options: () => ({ tableReference: context }),
       mismatchText: () => `${id} 回读不一致，未确认写入。`,
       onSending: () => this.update({ progress: `写入并回读 ${id}` }),
-      needsRestart: () => field.meta.rebootRequired,
     })
     if (outcome.end === "failed") throw new Error(outcome.reason)
     if (outcome.end === "done") this.update({ note: `${id} 已写入并回读确认。` })
@@ -132,10 +134,14 @@ export class ServoConfigurationController extends EditingController<
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): ServoConfigurationSnapshot {
+    const rows = listServoRows(vehicle)
     return {
       ...this.state,
+      rebootRequired: awaitsRestart(vehicle, ({ id }) =>
+        rows.some(({ fields }) => fields.some(field => field.id === id && field.meta.rebootRequired)),
+      ),
       timerGroups: deriveTimerGroups(vehicle, this.state.timers),
-      rows: listServoRows(vehicle),
+      rows,
       context: servoContext(vehicle),
       blocked: guardText(GUARD, vehicle),
       connected: vehicle?.connection.kind === "connected",

@@ -8,13 +8,13 @@ import { NO_DRAFTS, withoutDraft } from "../../editing/drafts"
 import {
   AT_REST,
   EditingController,
-  type EditingRun,
   type EditingRuntime,
   type EditingState,
 } from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse, STILL_WRITING } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import type { TurnEnd } from "../../editing/VehicleController"
-import type { WriteOutcome } from "../../editing/writeRun"
+import type { WriteOutcome, WriteRun } from "../../editing/writeRun"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import { BATTERY_CHEMISTRIES } from "./airframe"
 import { type InitialTuneInput, type InitialTuneRow, initialTuneValues } from "./initialTune"
@@ -134,7 +134,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
 
   protected describe(vehicle: RuntimeSnapshot | undefined): TuningSnapshot {
     const table = tuningTable(vehicle)
-    const { drafts, busy, error, note, progress, rebootRequired } = this.state
+    const { drafts, busy, error, note, progress } = this.state
     return withoutUndefined({
       identity: this.#identity,
       context: table.context,
@@ -147,7 +147,10 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
       error,
       notice: progress || note,
       blocked: guardText(GUARD, vehicle),
-      rebootRequired,
+      rebootRequired: awaitsRestart(
+        vehicle,
+        ({ id }) => table.fieldsById.get(id)?.meta.rebootRequired === true,
+      ),
       quickLoaded: table.parameters.has("QUIK_ENABLE"),
       initialAvailable: table.hovers,
     })
@@ -196,7 +199,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
     this.update({ drafts, error: "", note: "修改已加入待确认列表。" })
   }
 
-  #runOf(items: readonly TuningDraft[], { context, fieldsById }: TuningTable): EditingRun<TuningDraft> {
+  #runOf(items: readonly TuningDraft[], { context }: TuningTable): WriteRun<TuningDraft> {
     const changedText = (id: string) => `${id} 当前值已变化，请重新编辑。`
     return {
       items,
@@ -208,7 +211,6 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
       whenHeld: "write",
       mismatchText: () => "回读不一致。",
       onSending: ({ id }, done) => this.update({ progress: `正在写入 ${id}（${done + 1}/${items.length}）` }),
-      needsRestart: ({ id }) => fieldsById.get(id)?.meta.rebootRequired === true,
       onConfirmed: ({ error: _, ...draft }) => this.#replaceDraft({ ...draft, status: "confirmed" }),
     }
   }

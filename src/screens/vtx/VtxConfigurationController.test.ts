@@ -38,7 +38,7 @@ test("a stock transmitter is switched on, and takes band, channel and power", as
   const { vtx, vehicle, finish } = await meet({ VTX_ENABLE: 0 })
   expect(vtx.getSnapshot()).toMatchObject({ source: "pending", configurationAvailable: false })
   await finish(vtx.setEnabled(true))
-  expect(vtx.getSnapshot()).toMatchObject({ source: "builtin", error: "", busy: false })
+  expect(vtx.getSnapshot()).toMatchObject({ source: "builtin", error: "", busy: false, rebootRequired: true })
   expect(() => vtx.editTable()).toThrow("飞控未提供可编辑频段表。")
   for (const [id, value] of Object.entries({ VTX_ENABLE: 0, VTX_BAND: 4, VTX_CHANNEL: 7, VTX_POWER: 25 }))
     vtx.stageParameter(id, value)
@@ -49,8 +49,15 @@ test("a stock transmitter is switched on, and takes band, channel and power", as
   expect(vtx.getSnapshot()).toMatchObject({
     note: "已写入并回读确认 4 项。",
     dirty: false,
-    rebootRequired: true,
+    rebootRequired: false,
   })
+})
+
+test("a switch whose answer got lost waits for a restart, too", async () => {
+  const { vtx, vehicle, finish } = await meet({ VTX_ENABLE: 0 })
+  loseEcho(vehicle)
+  await finish(vtx.setEnabled(true))
+  expect(vtx.getSnapshot()).toMatchObject({ rebootRequired: true, error: expect.stringMatching(/./) })
 })
 
 test("pit mode while disarmed brings pit mode now, and holds it", async () => {

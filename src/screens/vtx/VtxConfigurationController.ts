@@ -15,6 +15,7 @@ import {
   AT_REST,
   EditingController,
   type EditingRuntime,
+  type EditingSnapshot,
   type EditingState,
 } from "../../editing/EditingController"
 import {
@@ -30,6 +31,7 @@ import {
   isVehicleThere,
   refuse,
 } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import {
   parametersById,
   parameterValue,
@@ -87,22 +89,23 @@ type State = EditingState &
     readonly sourceValues: ReadonlyMap<string, number | undefined>
   }
 
-export type VtxConfigurationSnapshot = Omit<State, "detected" | "drafts" | "sourceValues"> & {
-  readonly version: ReferenceRelease | undefined
-  readonly optionDefinitions: readonly ParameterOption[]
-  readonly blocked: string
-  readonly current: VtxTable | undefined
-  readonly preview: VtxTable | undefined
-  readonly plan: readonly VtxWrite[]
-  readonly planError: string
-  readonly tableChanged: boolean
-  readonly dirty: boolean
-  readonly fields: readonly VtxField[]
-  readonly configurationAvailable: boolean
-  readonly userBands: boolean
-  readonly powerSupported: boolean
-  readonly connected: boolean
-}
+export type VtxConfigurationSnapshot = Omit<State, "detected" | "drafts" | "sourceValues"> &
+  EditingSnapshot & {
+    readonly version: ReferenceRelease | undefined
+    readonly optionDefinitions: readonly ParameterOption[]
+    readonly blocked: string
+    readonly current: VtxTable | undefined
+    readonly preview: VtxTable | undefined
+    readonly plan: readonly VtxWrite[]
+    readonly planError: string
+    readonly tableChanged: boolean
+    readonly dirty: boolean
+    readonly fields: readonly VtxField[]
+    readonly configurationAvailable: boolean
+    readonly userBands: boolean
+    readonly powerSupported: boolean
+    readonly connected: boolean
+  }
 
 const READ_GUARD: Guard = [
   [isVehicleThere, "请连接飞控后读取 VTX 配置。"],
@@ -321,11 +324,7 @@ export class VtxConfigurationController extends EditingController<
       if (writes.length > 0 && isCurrent()) {
         const outcome = await this.#write(inWriteOrder(writes), ({ id, value }) => {
           confirmed++
-          const { sourceValues, rebootRequired } = this.state
-          this.update({
-            sourceValues: new Map(sourceValues).set(id, value),
-            rebootRequired: rebootRequired || id === "VTX_ENABLE",
-          })
+          this.update({ sourceValues: new Map(this.state.sourceValues).set(id, value) })
         })
         if (outcome.end === "failed") throw new Error(outcome.reason)
       }
@@ -426,6 +425,7 @@ export class VtxConfigurationController extends EditingController<
     const { writes, table, preview, error } = this.plan(vehicle)
     return {
       ...shown,
+      rebootRequired: awaitsRestart(vehicle, ({ id }) => id === "VTX_ENABLE"),
       version,
       optionDefinitions: lookupVtxReference("VTX_OPTIONS", version)?.options ?? [],
       blocked: guardText(WRITE_GUARD, vehicle),
