@@ -12,6 +12,8 @@ export type LinkMessages = {
     readonly systemStatus: number
     readonly mavlinkVersion?: number
   }
+  /** A question where `tc1` is 0. The answer repeats its `ts1`. */
+  TIMESYNC: { readonly tc1: number; readonly ts1: number }
   PARAM_REQUEST_READ: Targeted & {
     /** -1 asks by name. */
     readonly paramIndex: number

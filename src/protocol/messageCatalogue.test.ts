@@ -36,6 +36,7 @@ const published: Record<MavlinkMessageName, number> = {
   COMMAND_ACK: 10,
   OPTICAL_FLOW: 34,
   FILE_TRANSFER_PROTOCOL: 254,
+  TIMESYNC: 16,
   SCALED_IMU2: 24,
   LOG_REQUEST_LIST: 6,
   LOG_ENTRY: 14,

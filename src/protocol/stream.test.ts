@@ -37,6 +37,7 @@ test("reads every message that it knows, and nothing else", () => {
     SERVO_OUTPUT_RAW: 237,
     STATUSTEXT: 15,
     SYS_STATUS: 238,
+    TIMESYNC: 3,
   })
 })
 

@@ -42,6 +42,7 @@ export const POSITIONING_MESSAGES: ReadonlySet<MavlinkMessageType> = new Set([
   "OPEN_DRONE_ID_OPERATOR_ID",
   "OPEN_DRONE_ID_SYSTEM",
   "OPEN_DRONE_ID_SYSTEM_UPDATE",
+  "TIMESYNC",
 ])
 
 const GPS_FRESH_MS = 5000

@@ -39,10 +39,12 @@ afterAll(async () => {
 
 test("corrections from a caster reach the vehicle, and the password stays in its field", async () => {
   let request = ""
+  let correct = () => {}
   const caster = createServer(socket =>
     socket.once("data", bytes => {
       request = String(bytes)
-      socket.write(Buffer.concat([Buffer.from("ICY 200 OK\r\n"), CORRECTIONS]))
+      socket.write("ICY 200 OK\r\n$GNTXT,a base that surveys itself in\r\n")
+      correct = () => void socket.write(CORRECTIONS)
     }),
   ).listen(0, "127.0.0.1")
   onTestFinished(() => void caster.close())
@@ -58,6 +60,8 @@ test("corrections from a caster reach the vehicle, and the password stays in its
   }
   for (const [label, text] of Object.entries(typed)) await entry(label).fill(text)
   await press("开始注入")
+  await shows("尚未收到 RTCM3 差分帧")
+  correct()
   await shows("已发送 10 帧 / 3804 字节")
   await shows("1005 × 1 · 1006 × 1 · 1033 × 1 · 1077 × 7")
   expect(request).toBe(

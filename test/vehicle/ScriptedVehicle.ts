@@ -106,6 +106,10 @@ export class ScriptedVehicle extends Radio {
     serveFiles(this)
     serveMissions(this)
     serveLogs(this)
+    this.on(
+      "TIMESYNC",
+      ({ tc1, ts1 = 0 }) => Number(tc1) === 0 && this.say("TIMESYNC", { tc1: this.upMs, ts1 }),
+    )
     this.every(() => this.beat(), 1000)
   }
 

@@ -42,6 +42,7 @@ COMMAND_ACK 77 143 H command B result B progress i result_param2 B target_system
 OPTICAL_FLOW 100 175 Q time_usec f flow_comp_m_x f flow_comp_m_y f ground_distance h flow_x h flow_y B sensor_id B quality f flow_rate_x f flow_rate_y
 RADIO_STATUS 109 185 H rxerrors H fixed B rssi B remrssi B txbuf B noise B remnoise
 FILE_TRANSFER_PROTOCOL 110 84 B target_network B target_system B target_component 251B payload
+TIMESYNC 111 34 q tc1 q ts1
 SCALED_IMU2 116 76 I time_boot_ms 3h acc 3h gyro 3h mag h temperature
 LOG_REQUEST_LIST 117 128 H start H end B target_system B target_component
 LOG_ENTRY 118 56 I time_utc I size H id H num_logs H last_log_num

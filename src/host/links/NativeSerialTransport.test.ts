@@ -1,3 +1,4 @@
+import { SerialPort } from "serialport"
 import { expect, test } from "vitest"
 import { PseudoTerminal } from "../../../test/support/PseudoTerminal"
 import { NativeSerialTransport } from "./NativeSerialTransport"
@@ -10,4 +11,27 @@ test("a cable that is pulled while no read is waiting ends the link", async () =
   // Holds the thread, so that the port is gone before its first read.
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
   await expect.poll(() => link.getStatus().kind, { timeout: 10_000 }).toBe("disconnected")
+})
+
+test("bytes go into the port only when those before them have left, and none after its end", async () => {
+  const terminal = await PseudoTerminal.open()
+  const heard: number[] = []
+  terminal.onData(bytes => heard.push(...bytes))
+  // A terminal says at once that all has left.
+  let hasLeft = () => {}
+  const link = new NativeSerialTransport("radio", { path: terminal.path, baudRate: 9600 }, options => {
+    const port = new SerialPort({ ...options, autoOpen: false })
+    port.drain = callback => (hasLeft = () => callback?.(null))
+    return port
+  })
+  await link.connect()
+  const sends = [1, 2, 3].map(byte => link.send(Uint8Array.of(byte)))
+  const last = expect(sends[2]).rejects.toThrow("not connected")
+  await expect.poll(() => heard).toEqual([1])
+  hasLeft()
+  await sends[1]
+  await expect.poll(() => heard).toEqual([1, 2])
+  await link.disconnect()
+  await last
+  terminal.close()
 })

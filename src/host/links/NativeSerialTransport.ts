@@ -16,6 +16,8 @@ export class NativeSerialTransport extends NativeTransport {
   readonly #options: SerialOptions
   readonly #createPort: SerialPortFactory
   #port: SerialPort | undefined
+  /** Over when the bytes of the last send have left the port. */
+  #leaving: Promise<void> = Promise.resolve()
 
   constructor(
     id: string,
@@ -33,12 +35,20 @@ export class NativeSerialTransport extends NativeTransport {
     return (await library.list()).map(portInfo)
   }
 
+  /**
+   * Done when the port has taken the bytes. Those before them have left by then, as no port may fill: what waits in
+   * one gets old, and as long as a write waits for room, the library doesn't read.
+   */
   send(bytes: Uint8Array): Promise<void> {
     const port = this.#port
-    if (!port?.isOpen) return Promise.reject(new Error("NativeSerialTransport is not connected."))
-    return new Promise((resolve, reject) => {
-      port.write(Buffer.from(bytes), failure => (failure ? reject(failure) : resolve()))
-    })
+    if (!port?.isOpen) return Promise.reject(notConnected())
+    const copy = Buffer.from(bytes)
+    const taken = this.#leaving.then(() => writeTo(port, copy))
+    this.#leaving = taken.then(
+      () => drain(port),
+      () => undefined,
+    )
+    return taken
   }
 
   setPaused(paused: boolean): void {
@@ -56,6 +66,7 @@ export class NativeSerialTransport extends NativeTransport {
       throw new Error("NativeSerial connect aborted by disconnect.")
     }
     this.#port = port
+    this.#leaving = Promise.resolve()
     closeOnHangUp(port)
     port.on("data", (chunk: Buffer) => this.deliver(chunk))
     port.on("error", failure => this.failed(failure))
@@ -73,6 +84,27 @@ export class NativeSerialTransport extends NativeTransport {
     if (port.isOpen) await closePort(port)
     return "Serial port closed."
   }
+}
+
+const notConnected = () => new Error("NativeSerialTransport is not connected.")
+
+function writeTo(port: SerialPort, bytes: Buffer): Promise<void> {
+  return new Promise((resolve, reject) => {
+    if (port.isOpen) port.write(bytes, failure => (failure ? reject(failure) : resolve()))
+    else reject(notConnected())
+  })
+}
+
+/** A port that is closed drains no more, and doesn't say so. */
+function drain(port: SerialPort): Promise<void> {
+  return new Promise(resolve => {
+    const end = () => {
+      port.off("close", end)
+      resolve()
+    }
+    port.once("close", end)
+    port.drain(end)
+  })
 }
 
 /**

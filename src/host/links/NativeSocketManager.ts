@@ -16,8 +16,8 @@ type OpenSocket = {
   lastSend?: Promise<void>
 }
 
-/** What a page sends as it closes may be the stop of a motor. So long it may take to leave. */
-const LAST_SEND_MS = 300
+/** What a page sends as it closes may be the stop of a motor. So long it may wait for what a slow radio still carries. */
+const LAST_SEND_MS = 1000
 
 export class NativeSocketManager {
   readonly #open = new Map<string, OpenSocket>()

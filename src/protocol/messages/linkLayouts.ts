@@ -9,6 +9,7 @@ import {
   int32,
   list,
   text,
+  time64,
   uint8,
   uint16,
   uint32,
@@ -72,6 +73,7 @@ export const linkLayouts: Layouts<Messages> = {
     crcExtra: 143,
     fields: { command: uint16, result: uint8, progress: uint8, resultParam2: int32, ...target },
   },
+  TIMESYNC: { id: 111, crcExtra: 34, fields: { tc1: time64, ts1: time64 } },
   FILE_TRANSFER_PROTOCOL: {
     id: 110,
     crcExtra: 84,

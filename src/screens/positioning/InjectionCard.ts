@@ -18,6 +18,8 @@ import type { PositioningSnapshot } from "./PositioningController"
 import type { InjectionStatus } from "./RtcmInjection"
 
 const OVERDUE_MS = 10_000
+/** So long the user is told of frames that were left out. */
+const LEFT_OUT_SHOWN_MS = 10_000
 const PASSWORD_ID = "source-password"
 
 const SOURCES = [
@@ -160,7 +162,7 @@ export class InjectionCard {
 }
 
 function stateLine(
-  { active, source, frames, bytes, bytesPerSecond, crcErrors, ageMs }: InjectionStatus,
+  { active, source, frames, bytes, bytesPerSecond, crcErrors, ageMs, types, leftOutAgeMs }: InjectionStatus,
   isSilent: boolean,
 ): Markup {
   const facts = [
@@ -171,7 +173,11 @@ function stateLine(
     ageMs !== undefined && `最近发送 ${(ageMs / 1000).toFixed(1)} 秒前`,
   ]
   const isOverdue = active && (ageMs ?? 0) > OVERDUE_MS
-  const running = isSilent ? chip("等待飞控恢复通信", "warning") : chip("正在接收并注入", "accent")
-  const state = active ? running : chip("已停止")
-  return html`${state} · ${facts.filter(Boolean).join(" · ")}${isOverdue && html` · ${chip("差分数据已超时", "warning")}`}`
+  const isPartial = active && !isSilent && (leftOutAgeMs ?? Number.POSITIVE_INFINITY) < LEFT_OUT_SHOWN_MS
+  const received =
+    types.size > 0 ? chip("正在接收并注入", "accent") : chip("尚未收到 RTCM3 差分帧", "warning")
+  const running = isSilent ? chip("等待飞控恢复通信", "warning") : received
+  return html`${active ? running : chip("已停止")} · ${facts.filter(Boolean).join(" · ")}
+    ${isOverdue && html` · ${chip("差分数据已超时", "warning")}`}
+    ${isPartial && html` · ${chip("链路太慢，只送出部分差分。请降低基站的输出频率", "warning")}`}`
 }

@@ -269,8 +269,10 @@ export class PositioningController extends EditingController<State, PositioningS
   }
 
   #receive(envelope: MavlinkEnvelope): void {
+    const { message } = envelope
+    if (message.type === "TIMESYNC") this.#injection.hearEcho(message)
     // The type first: a log download brings thousands of messages a second, and a snapshot has its price.
-    if (!REPORT_MESSAGES.has(envelope.message.type)) return
+    if (!REPORT_MESSAGES.has(message.type)) return
     const vehicle = this.vehicle?.vehicle
     const changes = vehicle && readReport(this.state, envelope, vehicle, this.clock.nowMs())
     if (changes) this.update(changes)

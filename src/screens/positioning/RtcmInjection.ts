@@ -1,13 +1,18 @@
 // Passes the bytes of one correction source on to the vehicle, frame by frame and strictly in order. Each send is
-// awaited, so the link sets the pace; a source that outruns it is stopped, because old corrections do harm.
+// awaited, so the link sets the pace. Old corrections do harm: of a live source that outruns the link, the frames that
+// have waited too long are left out, and one that outruns it by far is stopped.
 //
 // A run is named by its token. Nothing that carries an older token has any effect.
+import { sleepOn } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
-import type { MavlinkMessage } from "../../contracts/messages"
+import type { MavlinkMessage, MessageOf } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
+import { EchoWatch } from "./EchoWatch"
 import { fragmentRtcmForMavlink, RtcmFrameExtractor, sequenceAfter } from "./rtcm"
 
 const MOST_QUEUED_BYTES = 65_536
+const LONGEST_WAIT_MS = 2000
+const LOOK_AGAIN_MS = 100
 
 /** What the injection and the Remote ID broadcast need of their controller. */
 export type PositioningSender = {
@@ -31,6 +36,8 @@ export type InjectionStatus = {
   readonly crcErrors: number
   readonly discarded: number
   readonly types: ReadonlyMap<number, number>
+  /** So long ago the link last had no room for a frame. */
+  readonly leftOutAgeMs: number | undefined
 }
 
 type Run = {
@@ -40,6 +47,7 @@ type Run = {
   bytes: number
   frames: number
   lastMs?: number
+  leftOutMs?: number
 }
 
 type Chain = { tail: Promise<unknown>; queuedBytes: number }
@@ -60,6 +68,7 @@ export class RtcmInjection {
   #token = 0
   #isActive = false
   #stopSource: (() => void) | undefined
+  #echo: EchoWatch | undefined
   /** Goes on across runs: the vehicle may still hold fragments under the last number. */
   #sequence = 0
 
@@ -72,7 +81,7 @@ export class RtcmInjection {
   }
 
   status(nowMs: number): InjectionStatus {
-    const { source, startMs, extractor, bytes, frames, lastMs } = this.#run
+    const { source, startMs, extractor, bytes, frames, lastMs, leftOutMs } = this.#run
     return {
       active: this.#isActive,
       source,
@@ -84,6 +93,7 @@ export class RtcmInjection {
       crcErrors: extractor.crcErrors,
       discarded: extractor.discarded,
       types: new Map(extractor.types),
+      leftOutAgeMs: leftOutMs === undefined ? undefined : nowMs - leftOutMs,
     }
   }
 
@@ -93,10 +103,15 @@ export class RtcmInjection {
     this.#run = newRun(source, this.#sender.clock.nowMs())
     this.#stopSource = stopSource
     this.#isActive = true
+    if (stopSource) this.#echo = new EchoWatch(this.#sender)
     return this.#token
   }
 
-  /** Completes when the frames that these bytes complete have been sent. */
+  hearEcho(echo: MessageOf<"TIMESYNC">): void {
+    this.#echo?.hear(echo)
+  }
+
+  /** Completes when the frames that these bytes complete have been sent, or left out. */
   async inject(bytes: Uint8Array, token: number): Promise<void> {
     if (!this.#isRunning(token)) throw new Error("差分注入已停止。")
     const chain = this.#chain
@@ -105,10 +120,11 @@ export class RtcmInjection {
       throw new Error("RTCM 输入过快。")
     }
     const chunk = new Uint8Array(bytes)
+    const receivedMs = this.#sender.clock.nowMs()
     chain.queuedBytes += chunk.length
     const step = chain.tail.then(async () => {
       try {
-        await this.#forward(chunk, token)
+        await this.#forward(chunk, receivedMs, token)
       } catch (failure) {
         this.fail(errorText(failure, "差分发送失败。"), token)
         throw failure
@@ -126,6 +142,8 @@ export class RtcmInjection {
     this.#stopSource = undefined
     this.#isActive = false
     this.#token++
+    this.#echo?.end()
+    this.#echo = undefined
     stopSource?.()
     this.#sender.emit()
   }
@@ -145,10 +163,17 @@ export class RtcmInjection {
     return this.#isActive && token === this.#token
   }
 
-  async #forward(chunk: Uint8Array, token: number): Promise<void> {
+  async #forward(chunk: Uint8Array, receivedMs: number, token: number): Promise<void> {
     if (!this.#isRunning(token)) return
     const run = this.#run
     for (const frame of run.extractor.push(chunk)) {
+      // With an old frame goes all that waits behind it: the next ones then come whole, not each without its last frames.
+      if (receivedMs <= (run.leftOutMs ?? Number.NEGATIVE_INFINITY)) continue
+      if (!(await this.#findsRoom(receivedMs))) {
+        run.leftOutMs = this.#sender.clock.nowMs()
+        continue
+      }
+      if (!this.#isRunning(token)) return
       const wasSent = await this.#sendFrame(frame, token)
       if (!this.#isRunning(token)) return
       this.#sequence = sequenceAfter(frame, this.#sequence)
@@ -164,9 +189,20 @@ export class RtcmInjection {
     this.#sender.emit()
   }
 
+  /** Whether the link has room before the frame gets old. One of a file never does. */
+  async #findsRoom(receivedMs: number): Promise<boolean> {
+    const { clock } = this.#sender
+    while (this.#echo && clock.nowMs() - receivedMs <= LONGEST_WAIT_MS) {
+      if (!this.#echo.isFull) return true
+      await sleepOn(clock, LOOK_AGAIN_MS)
+    }
+    return this.#echo === undefined
+  }
+
   async #sendFrame(frame: Uint8Array, token: number): Promise<boolean> {
     for (const message of fragmentRtcmForMavlink(frame, this.#sequence)) {
       if (!(await this.#sender.send(message))) return false
+      this.#echo?.countSent()
       if (!this.#isRunning(token)) return false
     }
     return true

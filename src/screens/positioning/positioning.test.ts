@@ -4,10 +4,12 @@ import { CORRECTIONS, carriedBytes, cutEvery, RECORDED_MESSAGES } from "../../..
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { encodeFrame } from "../../../test/vehicle/wire"
+import { joinBytes } from "../../basics/bytes"
 import type { SocketBridge } from "../../contracts/desktop"
 import type { TransportStatus } from "../../contracts/link"
 import { type CorrectionSourceConfig, createPositioningAdapter } from "./PositioningAdapter"
 import { type RemoteIdIdentity, validateRemoteIdIdentity } from "./remoteId"
+import { RtcmFrameExtractor } from "./rtcm"
 
 beforeAll(loadWorkbookFromDisk)
 
@@ -151,6 +153,34 @@ test.each<[string, (bench: Bench) => unknown, string]>([
   await clock.passAsync(2000)
   expect(carriedBytes(vehicle.heard("GPS_RTCM_DATA"))).toEqual(CORRECTIONS)
   expect(now().error).toBe("")
+})
+
+test("what finds no room on the link in time is left out in whole frames, and then new ones come", async () => {
+  const { clock, vehicle, adapter, peer, now } = await bench()
+  const heard = () => carriedBytes(vehicle.heard("GPS_RTCM_DATA"))
+  await adapter.start(NTRIP)
+  peer.say("ICY 200 OK\r\n")
+  await clock.passAsync(1000)
+  const answerAgain = vehicle.whenSaying("TIMESYNC", { lose: true })
+  peer.say(CORRECTIONS)
+  await clock.passAsync(1000)
+  peer.say(CORRECTIONS)
+  await clock.passAsync(2500)
+  const frames = new RtcmFrameExtractor().push(heard())
+  expect(frames.length).toBeLessThan(10)
+  expect(joinBytes(frames)).toEqual(heard())
+  expect(now().injection).toMatchObject({
+    active: true,
+    frames: frames.length,
+    leftOutAgeMs: expect.any(Number),
+  })
+
+  answerAgain()
+  await clock.passAsync(1000)
+  const before = heard().length
+  peer.say(CORRECTIONS)
+  await clock.passAsync(1000)
+  expect(heard().subarray(before)).toEqual(CORRECTIONS)
 })
 
 test("a send that hangs on a lost link doesn't hold up the next link", async () => {

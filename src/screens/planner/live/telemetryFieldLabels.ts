@@ -59,6 +59,7 @@ const messages: Readonly<Record<string, string>> = {
   CAN_FRAME: "CAN 数据帧",
   LOG_ENTRY: "日志条目",
   FILE_TRANSFER_PROTOCOL: "文件传输",
+  TIMESYNC: "时间同步",
   GPS_RTK: "RTK 基线",
   GPS2_RTK: "第二 RTK 基线",
   GPS_RTCM_DATA: "RTCM 差分数据",
