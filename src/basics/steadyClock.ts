@@ -11,10 +11,3 @@ export function datesBy(clock: { readonly nowMs: () => number; readonly nowUnixM
   const correctionMs = clock.nowUnixMs() - clock.nowMs()
   return (steadyMs: number): number => Math.round(steadyMs + correctionMs)
 }
-
-/** The date of a moment on the steady clock, by the computer's clock as it stands now. */
-export function dateOfSteadyMs(steadyMs: number): number {
-  // The two drift apart by a few milliseconds, which must not tip a moment into the second before.
-  const correctionS = Math.round((Date.now() - steadyNowMs()) / 1000)
-  return steadyMs + correctionS * 1000
-}

@@ -169,7 +169,10 @@ export type StatusLevel = "error" | "warning" | "info"
 export type StatusTextEntry = {
   readonly severity: StatusLevel
   readonly text: string
+  /** On the steady clock, which tells how long ago it was. */
   readonly receivedAtMs: number
+  /** When it came, for whoever reads it: the steady clock may have stood still since, while the computer slept. */
+  readonly dateMs: number
   /** Who said it, where the screens show it among the vehicle's messages. Most lines of the program have none. */
   readonly source?: "STATUSTEXT" | "PROGRAM"
 }

@@ -33,6 +33,7 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
   #state: State
   #expert = false
   #session = 0
+  #farewell = ""
   /** Rises with whatever the controller changes by itself. */
   #changes = 0
   #runtime: Runtime | undefined
@@ -166,7 +167,21 @@ export abstract class VehicleController<State extends object, Snapshot, Runtime 
     return this.#session
   }
 
+  /**
+   * What became of work that the loss of its vehicle has ended. Unlike the state it outlasts every turn and link, and
+   * stands until the user goes on: the next note or error, or their end, takes its place.
+   */
+  protected get farewell(): string {
+    return this.#farewell
+  }
+
+  protected bidFarewell(text: string): void {
+    this.#farewell = text
+    this.emit()
+  }
+
   protected update(changes: Partial<State>): void {
+    if ("note" in changes || "error" in changes) this.#farewell = ""
     this.#state = { ...this.#state, ...changes }
     this.emit()
   }

@@ -19,7 +19,7 @@ class Winch extends EditingController<
   EditingState,
   EditingSnapshot & { blocked: string; a: number | undefined }
 > {
-  farewell: Promise<void> | undefined
+  parting: Promise<void> | undefined
 
   constructor() {
     super(AT_REST)
@@ -41,7 +41,7 @@ class Winch extends EditingController<
   }
 
   protected override lastWords() {
-    return this.farewell
+    return this.parting
   }
 }
 
@@ -189,7 +189,7 @@ test.each<[string, (scene: Scene) => unknown, string]>([
 
 test("the link waits for last words, but not for ever", async () => {
   const { winch, clock, runtime } = await meet()
-  winch.farewell = new Promise(() => {})
+  winch.parting = new Promise(() => {})
   winch.detach()
   void runtime.disconnect()
   await clock.passAsync(900)

@@ -81,7 +81,7 @@ test.each<
   const state = judgeSetupSection(definition, {
     metadata: { setupSections: [definition] },
     parameters: new Map(listParameters(values).map(entry => [entry.id, entry])),
-    statusTexts: said === "" ? [] : [{ severity: "info", text: said, receivedAtMs: 0 }],
+    statusTexts: said === "" ? [] : [{ severity: "info", text: said, receivedAtMs: 0, dateMs: 0 }],
     liveVerification: { satisfiedSignals },
   })
   expect([state.status, state.notes]).toEqual([status, notes])

@@ -8,7 +8,8 @@ const said = (count: number): StatusTextEntry[] =>
   Array.from({ length: count }, (_, index) => ({
     severity: "info" as const,
     text: `Message ${count - index}`,
-    receivedAtMs: 1_700_000_000_000 + 1000 * (count - index),
+    receivedAtMs: 1000 * (count - index),
+    dateMs: 1_700_000_000_000 + 1000 * (count - index),
   }))
 
 test("what somebody reads further down stays in place when the vehicle says more", async () => {

@@ -1,5 +1,4 @@
 // What the vehicle has said, newest first. Both overviews and the status bar show the same list.
-import { dateOfSteadyMs } from "../basics/steadyClock"
 import type { StatusTextEntry } from "../contracts/vehicle"
 import { html, type Markup } from "./html"
 
@@ -35,5 +34,5 @@ export function messageList(messages: readonly StatusTextEntry[], words: Message
 }
 
 /** Told apart by time and text, so that a line that somebody reads stays in place when new ones come. */
-const line = ({ severity, text, receivedAtMs }: StatusTextEntry): Markup => html`
-  <p class="message-line" data-row="${receivedAtMs} ${text}" data-severity="${severity}" title="${text}"><time>${receivedAtMs ? clock.format(dateOfSteadyMs(receivedAtMs)) : "—"}</time><span>${text}</span></p>`
+const line = ({ severity, text, receivedAtMs, dateMs }: StatusTextEntry): Markup => html`
+  <p class="message-line" data-row="${receivedAtMs} ${text}" data-severity="${severity}" title="${text}"><time>${dateMs ? clock.format(dateMs) : "—"}</time><span>${text}</span></p>`

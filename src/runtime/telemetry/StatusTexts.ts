@@ -39,7 +39,7 @@ export class StatusTexts {
     const repeated =
       normalizePreArmText(text) === undefined ? undefined : this.#entries.find(entry => entry.text === text)
     const others = repeated ? this.#entries.filter(entry => entry !== repeated) : this.#entries
-    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowMs(), source: "STATUSTEXT" }, others)
+    this.#put({ severity, text, source: "STATUSTEXT" }, others)
     for (const listener of [...this.#listeners]) if (text.includes(listener.text)) listener.heard()
   }
 
@@ -47,7 +47,7 @@ export class StatusTexts {
     const newest = this.#entries[0]
     if (newest?.severity === severity && newest.text === text) return
     const source = isForPilot ? ({ source: "PROGRAM" } as const) : {}
-    this.#put({ severity, text, receivedAtMs: this.#scheduler.nowMs(), ...source }, this.#entries)
+    this.#put({ severity, text, ...source }, this.#entries)
   }
 
   clear(): void {
@@ -94,7 +94,8 @@ export class StatusTexts {
     return this.#entries.some(entry => entry.text === text && entry.receivedAtMs > sinceMs)
   }
 
-  #put(entry: StatusTextEntry, others: readonly StatusTextEntry[]): void {
+  #put(said: Omit<StatusTextEntry, "receivedAtMs" | "dateMs">, others: readonly StatusTextEntry[]): void {
+    const entry = { ...said, receivedAtMs: this.#scheduler.nowMs(), dateMs: this.#scheduler.nowUnixMs() }
     this.#entries = [entry, ...others.slice(0, MAX_ENTRIES - 1)]
   }
 }

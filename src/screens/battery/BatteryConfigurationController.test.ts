@@ -4,6 +4,7 @@ import { finishWrites } from "../../../test/support/finishWrites"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { loseEcho } from "../../../test/vehicle/parameters"
+import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 import { atRest } from "../../../test/vehicle/telemetry"
 import { toHundredths } from "../../basics/numbers"
 import { BatteryConfigurationController } from "./BatteryConfigurationController"
@@ -107,6 +108,23 @@ test("drafts that were not confirmed stay", async () => {
   const { drafts, error } = battery.getSnapshot()
   expect(drafts.map(({ id }) => id)).toEqual(["BATT_ARM_VOLT", "MOT_BAT_VOLT_MIN"])
   expect(error).toMatch(/^已确认 1 \/ 3 项；/)
+})
+
+test.each<[string, (vehicle: ScriptedVehicle) => unknown]>([
+  ["falls silent", vehicle => (vehicle.silent = true)],
+  ["loses its link", vehicle => vehicle.hangUp()],
+])("drafts end when the vehicle %s, which is told until the user goes on", async (_name, happen) => {
+  const { battery, vehicle, runtime, clock, finish } = await meet()
+  battery.stage("BATT_CAPACITY", 5000)
+  happen(vehicle)
+  await clock.passAsync(8000)
+  vehicle.silent = false
+  battery.attach(runtime)
+  await finish(runtime.connect(), 1000)
+  await finish(runtime.requestParameterList(), 5000)
+  expect(battery.getSnapshot()).toMatchObject({ drafts: [], note: "连接已中断，未写入的修改已清除。" })
+  battery.stage("BATT_CAPACITY", 5000)
+  expect(battery.getSnapshot().note).toBe("")
 })
 
 test("an armed vehicle locks every field", async () => {

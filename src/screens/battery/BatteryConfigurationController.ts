@@ -24,6 +24,7 @@ import {
   STILL_WRITING,
 } from "../../editing/guards"
 import { awaitsRestart } from "../../editing/sinceStart"
+import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
 import type { WriteItem } from "../../editing/writeRun"
 import {
@@ -79,6 +80,7 @@ type BatteryState = EditingState & {
 }
 
 const BATTERY_CALIBRATION_MAX_AGE_MS = 120_000
+const FRESH: BatteryState = { ...AT_REST, drafts: NO_DRAFTS, capture: undefined }
 const NOTHING_SAID = { capture: undefined, error: "", note: "" }
 const GUARD: Guard = [
   [isVehicleThere, "请先连接飞控。"],
@@ -98,7 +100,7 @@ export class BatteryConfigurationController extends EditingController<
   #writtenAtMs = 0
 
   constructor(clock: Pick<Scheduler, "nowMs">) {
-    super({ ...AT_REST, drafts: NO_DRAFTS, capture: undefined })
+    super(FRESH)
     this.#clock = clock
   }
 
@@ -186,16 +188,19 @@ export class BatteryConfigurationController extends EditingController<
   // ---- Following the vehicle
 
   protected override onLinkDown(): void {
-    const { busy, drafts, note } = this.state
-    const isInterrupted = busy || drafts.size > 0
     this.endTurn()
-    this.update({
-      drafts: NO_DRAFTS,
-      capture: undefined,
-      busy: false,
-      progress: "",
-      note: isInterrupted ? "连接已中断，未写入的修改已清除。" : note,
-    })
+    this.#tellLoss()
+    this.update({ drafts: NO_DRAFTS, capture: undefined, busy: false, progress: "" })
+  }
+
+  protected override onTurnEnded(why: TurnEnd): BatteryState {
+    if (why !== "detached") this.#tellLoss()
+    return FRESH
+  }
+
+  #tellLoss(): void {
+    const { busy, drafts } = this.state
+    if (busy || drafts.size > 0) this.bidFarewell("连接已中断，未写入的修改已清除。")
   }
 
   protected override watched(vehicle: RuntimeSnapshot): readonly unknown[] {
@@ -215,6 +220,7 @@ export class BatteryConfigurationController extends EditingController<
     const nowMs = this.#clock.nowMs()
     return {
       ...state,
+      note: state.note || this.farewell,
       rebootRequired: awaitsRestart(vehicle, decidesDriver),
       version: referenceRelease(vehicle),
       expert: this.expert,

@@ -66,8 +66,6 @@ export class ParameterTableModel extends EditingController<
   #stopRequested = false
   /** By the last write. */
   #confirmedCount = 0
-  /** What became of drafts whose vehicle went away. It is told until the user goes on. */
-  #farewell = ""
 
   constructor(files: ParameterFileCodec) {
     super(FIRST_STATE)
@@ -91,9 +89,9 @@ export class ParameterTableModel extends EditingController<
     if (originals.size > 0) {
       const cause = why === "vehicle-changed" ? "飞控已重启或更换" : "连接已断开"
       const written = this.#confirmedCount > 0 ? `此前已写入并确认 ${this.#confirmedCount} 项。` : ""
-      this.#farewell = `${cause}，未写入的预修改已清除。${written}`
+      this.bidFarewell(`${cause}，未写入的预修改已清除。${written}`)
     }
-    return { ...FIRST_STATE, revision: revision + 1, skipPortable, pending, note: this.#farewell }
+    return { ...FIRST_STATE, revision: revision + 1, skipPortable, pending }
   }
 
   // ---- Drafts
@@ -359,6 +357,7 @@ export class ParameterTableModel extends EditingController<
     for (const { status } of rows) counts[status]++
     return {
       ...state,
+      note: state.note || this.farewell,
       rebootRequired: this.#awaitsRestart(vehicle),
       expert: this.expert,
       rows,
@@ -402,7 +401,6 @@ export class ParameterTableModel extends EditingController<
 
   /** A change of what would be written: reviews from before are void. */
   #change(changes: Partial<TableState>): void {
-    this.#farewell = ""
     this.#confirmedCount = 0
     this.update({ ...changes, revision: this.state.revision + 1 })
   }

@@ -22,6 +22,7 @@ import {
   STILL_WRITING,
 } from "../../editing/guards"
 import { awaitsRestart } from "../../editing/sinceStart"
+import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
 import type { WriteItem, WriteOutcome } from "../../editing/writeRun"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -65,6 +66,7 @@ type SerialState = EditingState & {
   readonly reference: string
 }
 
+const FRESH: SerialState = { ...AT_REST, drafts: NO_DRAFTS, revision: 0, reference: "" }
 const REBOOT_GUARD: Guard = [
   [isVehicleThere, "请先连接飞控。"],
   [isDisarmed, "飞控已解锁，不能修改串口配置。"],
@@ -87,7 +89,7 @@ export class SerialConfigurationController extends EditingController<
   ]
 
   constructor(reconnect: () => Promise<void>) {
-    super({ ...AT_REST, drafts: NO_DRAFTS, revision: 0, reference: "" })
+    super(FRESH)
     this.#reconnect = reconnect
   }
 
@@ -253,8 +255,17 @@ export class SerialConfigurationController extends EditingController<
   }
 
   protected override onLinkDown(): void {
-    if (this.state.drafts.size > 0)
-      this.#change({ drafts: NO_DRAFTS, note: "连接已断开，未写入的修改已清除。" })
+    this.#tellLoss()
+    this.#change({ drafts: NO_DRAFTS })
+  }
+
+  protected override onTurnEnded(why: TurnEnd): SerialState {
+    if (why !== "detached") this.#tellLoss()
+    return FRESH
+  }
+
+  #tellLoss(): void {
+    if (this.state.drafts.size > 0) this.bidFarewell("连接已断开，未写入的修改已清除。")
   }
 
   protected override watched({ hardware }: RuntimeSnapshot): readonly unknown[] {
@@ -272,6 +283,7 @@ export class SerialConfigurationController extends EditingController<
     })
     return {
       ...state,
+      note: state.note || this.farewell,
       rebootRequired: awaitsRestart(vehicle, ({ id }) => isPortParameter(id)),
       session: this.session,
       expert: this.expert,
@@ -295,10 +307,8 @@ export class SerialConfigurationController extends EditingController<
   ): void {
     if (runtime !== this.runtime) return
     if (outcome.end === "done") this.update({ note: words.done })
-    else
-      this.update({
-        error: words.stopped + (outcome.end === "failed" ? outcome.reason : "连接已更换，写入停止。"),
-      })
+    else if (outcome.end === "failed") this.update({ error: words.stopped + outcome.reason })
+    else this.bidFarewell(`${words.stopped}连接已更换，写入停止。`)
   }
 
   #refuseWhileBusy(): void {

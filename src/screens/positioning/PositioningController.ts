@@ -64,7 +64,7 @@ export type PositioningSnapshot = BroadcastStatus & {
   readonly otherVehicle: boolean
   readonly busy: boolean
   readonly error: string
-  /** What a lost link or another vehicle has ended, and is still off. */
+  /** What a lost link or another vehicle has ended. */
   readonly interruption: string
   readonly notice: string
   readonly fields: readonly PositioningField[]
@@ -78,7 +78,6 @@ export type PositioningSnapshot = BroadcastStatus & {
 }
 
 type State = EditingState & Reports
-type Interruption = { readonly cause: string; readonly ended: readonly string[] }
 
 const FRESH: State = { ...AT_REST, ...NO_REPORTS }
 const NO_LINK = "请连接飞控并等待链路恢复。"
@@ -92,8 +91,6 @@ const ENDED_BY: Readonly<Record<Exclude<TurnEnd, "detached">, string>> = {
 }
 const INJECTION = "差分注入"
 const BROADCAST = "Remote ID 发送"
-const interruptionText = ({ cause, ended }: Interruption): string =>
-  ended.length > 0 ? `${cause}，${ended.join("和 ")}已停止。请重新开始。` : ""
 /** The ages in a snapshot are at most so much behind. */
 const AGE_STEP_MS = 500
 
@@ -101,8 +98,6 @@ export class PositioningController extends EditingController<State, PositioningS
   readonly clock: Scheduler
   readonly #injection: RtcmInjection
   readonly #broadcast: RemoteIdBroadcast
-  /** What ended without the user's will. It outlives the link, until each is started again. */
-  #interruption: Interruption = { cause: "", ended: [] }
 
   constructor(clock: Scheduler) {
     super(FRESH)
@@ -166,7 +161,7 @@ export class PositioningController extends EditingController<State, PositioningS
   startInjection(source: string, stopSource?: () => void): number {
     this.pass(LINK)
     const token = this.#injection.start(source, stopSource)
-    this.#settleInterruption(INJECTION)
+    this.update({ error: "" })
     return token
   }
 
@@ -192,7 +187,7 @@ export class PositioningController extends EditingController<State, PositioningS
     if (!confirmed || vehicle?.armed !== false) throw new Error("请在上锁状态确认身份与位置。")
     if (parameterValue(snapshot, "DID_ENABLE") !== 1) throw new Error("请先启用飞控 RID 子系统并重启。")
     validateRemoteIdIdentity(identity)
-    this.#settleInterruption(BROADCAST)
+    this.update({ error: "" })
     await this.#broadcast.start(identity, vehicle.systemId)
   }
 
@@ -220,7 +215,7 @@ export class PositioningController extends EditingController<State, PositioningS
       otherVehicle: isOtherVehicle(vehicle),
       busy,
       error,
-      interruption: interruptionText(this.#interruption),
+      interruption: this.farewell,
       notice: note,
       fields,
       context: nearestContext(vehicle),
@@ -256,16 +251,9 @@ export class PositioningController extends EditingController<State, PositioningS
       ...(this.#broadcast.status().ridActive ? [BROADCAST] : []),
     ]
     if (active.length === 0) return
-    const { ended } = this.#interruption
-    const nowEnded = [INJECTION, BROADCAST].filter(name => active.includes(name) || ended.includes(name))
-    this.#interruption = { cause, ended: nowEnded }
-    this.runtime?.appendStatusEntry("warning", interruptionText(this.#interruption), true)
-  }
-
-  #settleInterruption(started: string): void {
-    const { cause, ended } = this.#interruption
-    this.#interruption = { cause, ended: ended.filter(name => name !== started) }
-    this.update({ error: "" })
+    const text = `${cause}，${active.join("和 ")}已停止。请重新开始。`
+    this.bidFarewell(text)
+    this.runtime?.appendStatusEntry("warning", text, true)
   }
 
   #receive(envelope: MavlinkEnvelope): void {

@@ -114,14 +114,18 @@ test("a link that breaks in the middle of a run leaves the names of what was wri
     tuning.attach(runtime)
     return tuning.getSnapshot().error
   }
-  expect([await reconnect(), await reconnect()]).toEqual([failure, ""])
+  expect([await reconnect(), await reconnect()]).toEqual([failure, failure])
 })
 
 test.each([
   ["restarts", ({ vehicle }: Met) => vehicle.reboot(500), /^已确认 1\/3 项（ATC_RAT_RLL_P）。/],
-  ["is exchanged", ({ vehicle }: Met) => vehicle.exchange({ uid: 50, parameters: COPTER }), /^$/],
+  [
+    "is exchanged",
+    ({ vehicle }: Met) => vehicle.exchange({ uid: 50, parameters: COPTER }),
+    /^已确认 1\/3 项（ATC_RAT_RLL_P）。连接已变化/,
+  ],
 ])(
-  "when a vehicle %s in the middle of a run, only it tells what was written",
+  "when a vehicle %s in the middle of a run, the user learns what was written",
   async (_name, happen, told) => {
     const met = await meet()
     met.tuning.stageValues(GAINS)

@@ -13,7 +13,6 @@ import {
 } from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse, STILL_WRITING } from "../../editing/guards"
 import { awaitsRestart } from "../../editing/sinceStart"
-import type { TurnEnd } from "../../editing/VehicleController"
 import type { WriteOutcome, WriteRun } from "../../editing/writeRun"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import { BATTERY_CHEMISTRIES } from "./airframe"
@@ -38,7 +37,6 @@ export type RatePreview = {
 
 type TuningState = EditingState & { readonly drafts: ReadonlyMap<string, TuningDraft> }
 type Outcome = WriteOutcome<TuningDraft>
-type BrokenOff = { readonly uid: string | undefined; readonly text: string }
 type Edit = { readonly id: string; readonly text: string; readonly reason: string }
 
 const FRESH: TuningState = { ...AT_REST, drafts: NO_DRAFTS }
@@ -51,8 +49,6 @@ const GUARD = parameterToolGuard(
 export class TuningController extends EditingController<TuningState, TuningSnapshot> {
   #identity = ""
   #cancelled = false
-  /** A run that lost its vehicle. It is told when the same one is back, and known by its board's own number. */
-  #brokenOff: BrokenOff | undefined
 
   constructor() {
     super(FRESH)
@@ -113,16 +109,13 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
 
     this.#cancelled = false
     const { runtime } = this
-    const uid = this.vehicle?.hardware.board?.uid
     const outcome = await this.writeRun(this.#runOf(items, table))
     if (outcome.end === "done") return this.update({ note: `${items.length} 项已写入并回读确认。` })
     if (outcome.end === "failed" && outcome.wasTried)
       this.#replaceDraft({ ...outcome.item, status: "failed", error: outcome.reason })
     const error = brokenOffText(outcome, items.length)
-    const isConnected = this.vehicle?.connection.kind === "connected"
-    const hasRestarted = isConnected && outcome.end === "overtaken"
-    if (hasRestarted || !isConnected) this.#brokenOff = { uid, text: error }
-    if (runtime === this.runtime && !hasRestarted) this.update({ error })
+    // Whoever has disconnected wants no report.
+    if (runtime === this.runtime) this.bidFarewell(error)
     throw new Error(error)
   }
 
@@ -144,7 +137,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
       chemistries: CHEMISTRIES,
       drafts: [...drafts.values()].map(draft => ({ ...draft, conflict: isInConflict(table, draft) })),
       busy,
-      error,
+      error: error || this.farewell,
       notice: progress || note,
       blocked: guardText(GUARD, vehicle),
       rebootRequired: awaitsRestart(
@@ -162,23 +155,10 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {
-    const isConnected = vehicle.connection.kind === "connected"
     const identity = identityOf(vehicle)
-    if (identity !== this.#identity) {
-      this.#identity = identity
-      this.startOver(isConnected ? "vehicle-changed" : "link-lost")
-    }
-    if (this.#brokenOff && isConnected) this.#tellBrokenOff(vehicle.hardware.board?.uid, this.#brokenOff)
-  }
-
-  #tellBrokenOff(uid: string | undefined, brokenOff: BrokenOff): void {
-    if (uid === undefined) return
-    if (uid === brokenOff.uid) this.update({ error: brokenOff.text })
-    this.#brokenOff = undefined
-  }
-
-  protected override onTurnEnded(why: TurnEnd): TuningState {
-    return why === "link-lost" ? { ...FRESH, error: this.state.error } : FRESH
+    if (identity === this.#identity) return
+    this.#identity = identity
+    this.startOver(vehicle.connection.kind === "connected" ? "vehicle-changed" : "link-lost")
   }
 
   /** Nothing changes unless all of them pass. */

@@ -2,6 +2,7 @@
 import type { OverviewReading, OverviewSnapshot } from "../../contracts/pages"
 
 const NOW = Date.UTC(2026, 0, 5, 4, 4, 41)
+const saidAt = (dateMs: number) => ({ dateMs, receivedAtMs: dateMs })
 
 export const valid = (value: number, unit: string, decimals = 2): OverviewReading => ({
   value,
@@ -70,14 +71,14 @@ export const sampleOverview: OverviewSnapshot = {
     hdop,
   },
   messages: [
-    { severity: "info", text: "EKF3 IMU0 is using GPS", receivedAtMs: NOW, source: "STATUSTEXT" },
+    { severity: "info", text: "EKF3 IMU0 is using GPS", ...saidAt(NOW), source: "STATUSTEXT" },
     {
       severity: "warning",
       text: "PreArm: Compass not calibrated",
-      receivedAtMs: NOW - 29_000,
+      ...saidAt(NOW - 29_000),
       source: "STATUSTEXT",
     },
-    { severity: "error", text: "Mag: 1 unhealthy", receivedAtMs: NOW - 44_000, source: "STATUSTEXT" },
+    { severity: "error", text: "Mag: 1 unhealthy", ...saidAt(NOW - 44_000), source: "STATUSTEXT" },
   ],
   fields: [],
   selectedIds: [],
