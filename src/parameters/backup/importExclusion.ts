@@ -1,7 +1,7 @@
-// Parameters that belong to one airframe, or to the firmware itself, and should not travel to another vehicle.
+// Parameters that belong to one airframe, its board or the firmware itself, and should not travel to another vehicle.
 import { isKeptByFirmware } from "../../metadata/workbook"
 
-export type ImportExclusionCategory = "stream-rates" | "mission" | "calibration" | "identity"
+export type ImportExclusionCategory = "stream-rates" | "mission" | "calibration" | "identity" | "board"
 
 const CALIBRATION = [
   /^COMPASS_(?:OFS|DIA|ODI|MOT)\d?_[XYZ]$/,
@@ -17,6 +17,13 @@ const CALIBRATION = [
   /^ARSPD\d?_OFFSET$/,
 ]
 
+/**
+ * Which sensors a board has and how it is wired. With those of another board the firmware finds no gyro or no
+ * barometer, and then it doesn't start.
+ */
+const BOARD =
+  /^(?:INS_ENABLE_MASK|BRD_(?:TYPE|ALT_CONFIG|IO_ENABLE)|(?:BARO|GND)_(?:PROBE_EXT|EXT_BUS)|COMPASS_(?:DISBLMSK|TYPEMASK))$/
+
 /** Two vehicles with the same number can't be told apart. */
 const IDENTITY = /^(?:MAV_SYSID|SYSID_THISMAV|BRD_SERIAL_NUM|ADSB_ICAO_ID)$/
 
@@ -24,6 +31,7 @@ export function parameterImportExclusionCategory(id: string): ImportExclusionCat
   if (/^SR\d+_/.test(id)) return "stream-rates"
   if (id.startsWith("MIS_")) return "mission"
   if (IDENTITY.test(id)) return "identity"
+  if (BOARD.test(id)) return "board"
   return CALIBRATION.some(pattern => pattern.test(id)) ? "calibration" : undefined
 }
 

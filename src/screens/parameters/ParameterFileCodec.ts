@@ -26,6 +26,7 @@ const CATEGORY_LABELS: Readonly<Record<ImportExclusionCategory, string>> = {
   mission: "任务参数",
   calibration: "传感器校准",
   identity: "本机编号",
+  board: "板载硬件",
 }
 
 export function createParameterFileCodec(): ParameterFileCodec {
