@@ -88,6 +88,9 @@ const isFenceCommand = (command: number): boolean =>
 export const isPositionCommand = (command: number): boolean =>
   ROUTE_COMMANDS.has(command) || isFenceCommand(command)
 
+/** MAVLink keeps these numbers for the points of fences and for rally points. No vehicle takes them in a mission. */
+const isFenceOrRally = (command: number): boolean => command >= 5000 && command < 5200
+
 /** Vehicles say 0, 0 for "no fix", and missions say it for "wherever you are". */
 export const isSomewhere = ({ lat, lon }: Place): boolean => lat !== 0 || lon !== 0
 
@@ -123,6 +126,8 @@ export function validateMissionItems(items: Plan, kind: number = MISSION): void 
       throw new Error("数值超出飞控传输精度范围。")
     if (kind === FENCE && !isFenceCommand(item.command))
       throw new Error("围栏仅支持包含/排除的多边形和圆形。")
+    if (kind === MISSION && isFenceOrRally(item.command))
+      throw new Error(`任务不能含围栏或集结点：请删除第 ${index} 项，或换一个任务文件。`)
   }
   const [first] = items
   if (kind === FENCE) fenceZones(items)

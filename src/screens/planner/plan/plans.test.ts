@@ -28,6 +28,7 @@ describe("validation", () => {
     ["a broken parameter 5", [HOME, item({ command: 93, frame: 2, lat: 5.5 })], MISSION, "第 1 项的坐标"],
     ["a waypoint without a place", [HOME, item({ frame: 2 })], MISSION, "位置航点不能使用任务参数坐标系。"],
     ["a number that no float holds", [HOME, item({ param1: 1e39 })], MISSION, "数值超出飞控传输精度范围。"],
+    ["a fence in a mission", [HOME, ...corners(3)], MISSION, "任务不能含围栏或集结点：请删除第 1 项"],
     ["a waypoint in a fence", [HOME], FENCE, "围栏仅支持包含/排除的多边形和圆形。"],
     ["a missing corner", corners(3, 4), FENCE, "多边形围栏顶点数量不完整。"],
     ["a circle without a radius", [item({ command: 5003 })], FENCE, "圆形围栏半径必须大于 0 米。"],
