@@ -64,10 +64,17 @@ test.each([
   expect(open(log).groups.find(({ name }) => name === message)?.fields[1]?.unit).toBe(unit)
 })
 
-test("a single damaged time does not stretch the log", () => {
-  const log = new LogBuilder().define(10, "ATT", "QB", "TimeUS,A")
-  for (const second of [10, 11, 12, 13]) log.add("ATT", second * SECOND, 1)
-  const { start, end } = open(log.add("ATT", 2n ** 60n, 1))
+const WEEK_MS = 302_400_000
+
+test.each<[string, string, (ms: number) => readonly (number | bigint)[]]>([
+  ["a single damaged time", "TimeUS", ms => [ms === 13_000 ? 2n ** 60n : ms * 1000]],
+  ["the satellites' time in logs of Copter 3.1", "TimeMS,Week,T", ms => [WEEK_MS + ms, 1800, ms]],
+])("%s does not stretch the log", (_name, columns, values) => {
+  const log = new LogBuilder()
+    .define(10, "ATT", "IB", "TimeMS,A")
+    .define(11, "GPS", "QQQ".slice(0, columns.split(",").length), columns)
+  for (const ms of [10_000, 11_000, 12_000, 13_000]) log.add("ATT", ms, 1).add("GPS", ...values(ms))
+  const { start, end } = open(log)
   expect([start, end]).toEqual([10, 13])
 })
 

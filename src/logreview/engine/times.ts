@@ -10,13 +10,18 @@ export type OpenRange = { readonly start?: number; readonly end?: number }
 export function recordTimes(records: RecordList): Float64Array {
   const times = scaled(records.column("TimeUS"), 1e6)
   if (!records.has("TimeMS")) return times
-  const fallback = scaled(records.column("TimeMS"), 1e3)
+  const fallback = millisecondTimes(records)
   return times.map((time, index) => (Number.isNaN(time) ? (fallback[index] as number) : time))
 }
 
 /** What the document and its views go by: milliseconds serve only messages without microseconds. */
 export function documentTimes(records: RecordList): Float64Array {
-  return records.has("TimeUS") ? scaled(records.column("TimeUS"), 1e6) : scaled(records.column("TimeMS"), 1e3)
+  return records.has("TimeUS") ? scaled(records.column("TimeUS"), 1e6) : millisecondTimes(records)
+}
+
+/** In the GPS messages of Copter 3.1 and 3.2, TimeMS is the satellites' time of the week, and T the log's own. */
+function millisecondTimes(records: RecordList): Float64Array {
+  return scaled(records.column(records.has("Week") && records.has("T") ? "T" : "TimeMS"), 1e3)
 }
 
 function scaled(values: Float64Array, perSecond: number): Float64Array {
