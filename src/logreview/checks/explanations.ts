@@ -77,7 +77,7 @@ const FAILSAFE_TRIGGERS: ReadonlyMap<number, string> = new Map([
 /** From the lowest bit up. */
 const FENCES = ["最高高度", "圆形边界", "多边形边界", "最低高度"]
 
-export function explainErrorCode(subsystem: number, code: number, vehicle: string): string {
+export function explainErrorCode(subsystem: number, code: number): string {
   const name = ERR_SUBSYSTEM_NAMES.get(subsystem)
   if (!name) return `未知子系统 ${subsystem}，事件码 ${code} 尚无已核实解释；保留原始编号。`
   if (subsystem === CORE_SWITCH)
@@ -86,7 +86,7 @@ export function explainErrorCode(subsystem: number, code: number, vehicle: strin
     return `请求切换到飞行模式编号 ${code} 失败；此处 ECode 是目标模式编号，不是通用错误码，0 也不表示恢复。结合附近 MSG 查看拒绝原因。`
   if (code === 0)
     return `${name}：飞控记录该异常或保护已解除/恢复；不代表此前异常不存在，也不保证自动恢复原飞行模式。`
-  if (subsystem === FENCE && vehicle === "ArduCopter") return explainFenceBreach(code)
+  if (subsystem === FENCE) return explainFenceBreach(code)
   if (subsystem === AVOIDANCE)
     return `ADSB 避让事件，动作编号 ${code}；此处编号表示避让动作，不是通用故障码。结合避让和模式记录确认实际动作。`
   const known = KNOWN_ERRORS.get(`${subsystem}/${code}`)
@@ -148,7 +148,7 @@ export function evaluateErrorEvents(context: AnalysisContext): CheckOutcome {
     ? `记录 ${errors.length} 条错误/恢复/切换事件；严重事件 ${severe} 条。`
     : "所选区间未记录 ERR；事件缺席不能证明所有子系统正常。"
   const evidence = errors.map(({ time, subsystem, code }) =>
-    plainEvidence("ERR", time, `${subsystem}/${code}`, explainErrorCode(subsystem, code, context.vehicle)),
+    plainEvidence("ERR", time, `${subsystem}/${code}`, explainErrorCode(subsystem, code)),
   )
   return {
     ...makeOutcome(

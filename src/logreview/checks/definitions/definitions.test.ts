@@ -88,7 +88,8 @@ test.each([
   ["gps.quality", "5 GPS HDop=2.1", "WARN"],
   ["ekf.innovations", "5 XKF4 SV=0 SP=1 SH=0", "SKIP"],
   ["ekf.innovations", "5 NKF4 SV=0 SP=1.1 SH=0", "WARN"],
-  ["ekf.faults", "5 XKF4 FS=2", "FAIL"],
+  ["ekf.faults", "5 XKF4 FS=130", "FAIL"],
+  ["ekf.faults", "5 XKF4 FS=128; 6 XKF4 FS=0", "PASS"],
   ["compass.health", "5 MAG Health=0", "WARN"],
   ["barometer.health", "5 BARO H=1", "PASS"],
   ["barometer.health", "5 BARO Health=0", "WARN"],
@@ -259,12 +260,11 @@ test("limits are all counted, though the report keeps only the first", () => {
 })
 
 test.each([
-  [explainErrorCode(5, 1, "ArduCopter"), "遥控输入触发失控保护；实际动作"],
-  [explainErrorCode(10, 0, "ArduCopter"), "请求切换到飞行模式编号 0 失败"],
-  [explainErrorCode(9, 21, "ArduCopter"), "围栏越界：最高高度、多边形边界；含未知标志 16。"],
-  [explainErrorCode(9, 5, "ArduPlane"), "围栏：未知事件码 5"],
-  [explainErrorCode(3, 4, "ArduCopter"), "罗盘：健康检查不通过"],
-  [explainErrorCode(4, 1, "ArduCopter"), "未知子系统 4"],
+  [explainErrorCode(5, 1), "遥控输入触发失控保护；实际动作"],
+  [explainErrorCode(10, 0), "请求切换到飞行模式编号 0 失败"],
+  [explainErrorCode(9, 21), "围栏越界：最高高度、多边形边界；含未知标志 16。"],
+  [explainErrorCode(3, 4), "罗盘：健康检查不通过"],
+  [explainErrorCode(4, 1), "未知子系统 4"],
   [explainStatusText("PreArm: Radio failsafe on"), "解锁前检查未通过"],
   [explainStatusText("Cleared the Radio Failsafe"), "失控保护解除"],
   [explainStatusText("Battery Failsafe"), "失控保护相关文字"],

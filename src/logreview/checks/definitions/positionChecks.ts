@@ -77,6 +77,8 @@ export const POSITION_CHECKS: readonly CheckDefinition[] = [
 ]
 
 const ESTIMATORS = ["XKF4", "NKF4"]
+/** In FS: not initialised yet, as every estimator is for the first second. */
+const UNINITIALISED = 1 << 7
 
 function gpsFix(context: AnalysisContext): CheckOutcome {
   return thresholdCheck(context, checkSignals(context, ["GPS"], ["Status"], "1"), {
@@ -112,7 +114,7 @@ function innovations(context: AnalysisContext): CheckOutcome {
 
 function estimatorFaults(context: AnalysisContext): CheckOutcome {
   return thresholdCheck(context, checkSignals(context, ESTIMATORS, ["FS"], "1"), {
-    exceeds: bits => bits !== 0,
+    exceeds: bits => (bits & ~UNINITIALISED) !== 0,
     status: "FAIL",
     detail: "FS 数值故障位图非零",
     recommendation: "保留具体核心、故障位图和固件版本，结合传感器记录复核。",

@@ -85,7 +85,7 @@ export const OWN_DESCRIPTIONS: ReadonlyMap<string, string> = new Map([
     [`${message}.SP`, "位置观测的创新检验比；大于 1 表示观测与估计不一致"],
     [`${message}.SH`, "高度观测的创新检验比；大于 1 表示观测与估计不一致"],
     [`${message}.SM`, "磁场观测的创新检验比；大于 1 表示观测与估计不一致"],
-    [`${message}.FS`, "滤波器数值故障位图；0 为没有故障"],
+    [`${message}.FS`, "滤波器数值故障位图；0 为没有故障，128 为尚未初始化"],
   ]),
   ...["PIDR", "PIDP", "PIDY", "PIDA", "PIDS", "PIDN", "PIDE", "PIQR", "PIQP", "PIQY"].map(
     (message): [string, string] => [`${message}.Limit`, "控制器输出是否受到限幅（旧固件）"],
