@@ -75,6 +75,13 @@ test.each([
   expect(running()).toBe(0)
 })
 
+test("a log that still grows can't be read, and is refused in the user's language", async () => {
+  const { review } = startReview()
+  const grown = new DOMException("The requested file could not be read", "NotReadableError")
+  await review.open({ name: "flight.bin", size: 3, arrayBuffer: () => Promise.reject(grown) })
+  expect(review.getSnapshot()).toMatchObject({ status: "error", error: expect.stringContaining("仍在写入") })
+})
+
 test("a second file ends everything of the first", async () => {
   const { review, workers, running } = startReview()
   const first = review.open(file("first.bin"))

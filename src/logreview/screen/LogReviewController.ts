@@ -39,6 +39,8 @@ const LARGEST_FILE = 512 * 1024 * 1024
 /** What the state's error says when nothing went wrong: the user wanted it so. */
 export const CANCELLED = { log: "已取消日志解析。", spectrum: "已取消 FFT 计算，日志仍可查看。" }
 
+const UNREADABLE = "无法读取日志文件，它可能仍在写入。请等写入结束后重新打开。"
+
 const EMPTY: LogReviewState = {
   status: "empty",
   fileName: "",
@@ -78,7 +80,7 @@ export class LogReviewController implements SnapshotSource<LogReviewState> {
     const client = new LogReviewWorkerClient(this.#startWorker(), () => this.#loseLog(client))
     this.#log = client
     try {
-      const bytes = await file.arrayBuffer()
+      const bytes = await file.arrayBuffer().catch(() => Promise.reject(new Error(UNREADABLE)))
       if (!isCurrent()) return
       const fileHash = await hashBytes(bytes)
       if (!isCurrent()) return
