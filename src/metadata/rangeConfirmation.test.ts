@@ -47,16 +47,15 @@ test("asks with the definition where the workbook has no entry", () => {
   expect(request).not.toHaveProperty("changeRatio")
 })
 
-test.each([
-  ["outside the range that 4.7 documents", "FS_EKF_THRESH", 8, { outOfRange: true, range: "0 to 1" }],
-  ["much larger, among examples", "MOT_SPIN_ARM", 0.19, { outOfRange: false, changeRatio: 0.19 / 0.1 }],
-])("asks about a value %s", (_name, id, value, request) => {
-  expect(assessRangeConfirmation(id, value, copter, undefined, 0.1)).toMatchObject(request)
+test("asks about a value outside the range that only 4.7 documents", () => {
+  const request = { outOfRange: true, range: "0 to 1" }
+  expect(assessRangeConfirmation("FS_EKF_THRESH", 8, copter, undefined, 0.1)).toMatchObject(request)
 })
 
 test.each([
   ["the limit itself, in the vehicle's own floats", "AHRS_TRIM_X", Math.fround(0.1745), undefined],
   ["a large change to a listed value", "ACRO_RP_EXPO", 0.5, 0.1],
+  ["a large change where the listed values are examples", "ATC_INPUT_TC", 0.23, 0.15],
   ["a large change of a set of bits", "ADSB_OPTIONS", 8.5, 1],
   ["a value in range, without a current one", "ACRO_BAL_PITCH", 3, undefined],
 ])("does not ask about %s", (_name, id, value, current) => {

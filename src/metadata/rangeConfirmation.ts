@@ -19,11 +19,11 @@ export function assessRangeConfirmation(
 ): RangeConfirmationRequest | undefined {
   if (!Number.isFinite(value)) return undefined
   const documented = lookupWorkbookReference(id, reference)
-  const { available, bitmask, options, exhaustive } = documented
+  const { available, bitmask, options } = documented
   const { minimum, maximum } = available ? documented : (definition ?? {})
   const isListed = available && !bitmask && options.some(option => option.value === value)
   const outOfRange = !isListed && isOutside(value, minimum, maximum)
-  const isChoice = available ? bitmask || exhaustive : definition?.options !== undefined
+  const isChoice = available ? bitmask || options.length > 0 : definition?.options !== undefined
   const changeRatio = isChoice || isListed ? undefined : computeChangeRatio(currentValue, value)
   if (!outOfRange && changeRatio === undefined) return undefined
   return withoutUndefined({
