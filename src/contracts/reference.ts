@@ -6,6 +6,8 @@ import type { ParameterDefinition, ParameterOption } from "./profiles"
 export type TableReference = {
   readonly vehicle: "Copter" | "Plane"
   readonly version: "4.6" | "4.7"
+  /** Its controllers have ranges of their own. */
+  readonly isHelicopter?: true
   /** The BATTn_MONITOR value of the battery that the parameter belongs to. Battery parameters only. */
   readonly monitor?: number
 }

@@ -14,8 +14,9 @@ import { loadWorkbook, workbookState } from "./workbookData"
 
 /** "Copter 4.6" or "Plane 4.7 monitor 28". */
 function context(text: string): TableReference {
-  const [vehicle, version, , monitor] = text.split(" ")
-  return { vehicle, version, ...(monitor && { monitor: Number(monitor) }) } as TableReference
+  const [vehicle, version, more, monitor] = text.split(" ")
+  const isHelicopter = more === "helicopter" && { isHelicopter: true }
+  return { vehicle, version, ...isHelicopter, ...(monitor && { monitor: Number(monitor) }) } as TableReference
 }
 
 test("tells a failed load, accepts every value meanwhile, and can be tried again", async () => {
@@ -72,6 +73,7 @@ describe("with the workbook", () => {
     ["BATT_VOLT_MULT", "Copter 4.7 monitor 28", { key: "BATT_VOLT_MULT (AP_BattMonitor_AD7091R5)" }],
     ["BATT_VOLT_MULT", "Plane 4.7 monitor 4", { key: "BATT_VOLT_MULT (AP_BattMonitor_Analog)" }],
     ["BATT_VOLT_MULT", "Copter 4.6 monitor 28", { key: "BATT_VOLT_MULT" }],
+    ["ATC_RAT_PIT_FLTD", "Copter 4.7 helicopter", { minimum: 0 }],
     ["ATC_RAT_PIT_P", "Copter 4.6", { key: "ATC_RAT_PIT_P (AC_AttitudeControl_Multi)" }],
   ])("%s of %s reads %j", (id, where, expected) => {
     expect(lookupWorkbookReference(id, context(where))).toMatchObject({ available: true, id, ...expected })

@@ -130,13 +130,17 @@ export function workbookEntryToDefinition(reference: WorkbookReference): Paramet
   })
 }
 
-function fittingEntries(id: string, { vehicle, version, monitor }: TableReference): WorkbookEntry[] {
+function fittingEntries(
+  id: string,
+  { vehicle, version, isHelicopter, monitor }: TableReference,
+): WorkbookEntry[] {
   const entries = workbookKeys(id)
     .flatMap(key => workbookEntry(key) ?? [])
     .filter(({ versions }) => versions[vehicle] === "shared" || versions[vehicle] === version)
   if (entries.length < 2) return entries
-  const multicopter = vehicle === "Copter" && entries.find(({ key }) => key.endsWith("_Multi)"))
-  if (multicopter) return [multicopter]
+  const airframe = isHelicopter ? "_Heli)" : "_Multi)"
+  const ofAirframe = vehicle === "Copter" && entries.find(({ key }) => key.endsWith(airframe))
+  if (ofAirframe) return [ofAirframe]
   const driver = entries.find(({ key }) => key === `${id} (${batteryMonitorDriver(monitor)})`)
   return driver ? [driver] : entries
 }

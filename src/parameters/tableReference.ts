@@ -7,8 +7,10 @@ import { readParameterValue } from "./snapshotReaders"
 type Vehicle = Pick<RuntimeSnapshot, "vehicle" | "hardware" | "parameters">
 
 /** Nothing for vehicles and releases that are not documented. */
-export const vehicleReference = ({ vehicle, hardware }: Vehicle): TableReference | undefined =>
-  workbookContextFromFirmware(vehicle?.vehicle, hardware.board?.firmwareVersion)
+export function vehicleReference({ vehicle, hardware }: Vehicle): TableReference | undefined {
+  const reference = workbookContextFromFirmware(vehicle?.vehicle, hardware.board?.firmwareVersion)
+  return reference && vehicle?.isHelicopter ? { ...reference, isHelicopter: true } : reference
+}
 
 /** The monitor of a battery decides what its other parameters mean. */
 export function parameterReference(vehicle: Vehicle, id: string): TableReference | undefined {

@@ -1,5 +1,5 @@
 // Which vehicle a log comes from, and which release line, by the banner that the firmware writes into it.
-import { type ParsedLog, recordsOf } from "../engine/ParsedLog"
+import { logMessages, type ParsedLog } from "../engine/ParsedLog"
 
 export type VersionBucket = "4.6" | "4.7"
 
@@ -24,11 +24,4 @@ export function readVehicleIdentity(log: ParsedLog): {
     vehicle: vehicles.size === 1 ? vehicle : "未知 / 冲突",
     ...(bucket && buckets.size === 1 ? { bucket } : {}),
   }
-}
-
-/** The texts that the vehicle sent while it logged. */
-export function logMessages(log: ParsedLog): readonly string[] {
-  const records = recordsOf(log, "MSG")
-  const read = records.texts("Message")
-  return Array.from({ length: records.count }, (_, index) => read(index) ?? "")
 }

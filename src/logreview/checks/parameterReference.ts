@@ -2,9 +2,10 @@
 import type { WorkbookCheckDefinition } from "../../contracts/logChecks"
 import type { TimeRange } from "../../contracts/logReview"
 import type { TableReference } from "../../contracts/reference"
+import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import { lookupWorkbookReference, nearestWorkbookContext } from "../../metadata/workbook"
 import type { LogDocument } from "../engine/LogDocument"
-import { logMessages } from "./logIdentity"
+import { logMessages } from "../engine/ParsedLog"
 import { ParameterTimeline } from "./ParameterTimeline"
 
 const BANNER = /^(Ardu(?:Copter|Plane|Rover|Sub))\s+V?(\d+\.\d+\.\S+)/
@@ -14,27 +15,24 @@ export function workbookDefinitionsForLog(
   document: LogDocument,
   range: TimeRange,
 ): readonly WorkbookCheckDefinition[] {
-  const reference = findReference(document)
-  if (!reference) return []
+  const found = findReference(document)
+  if (!found) return []
   const parameters = new ParameterTimeline(document)
+  const isHelicopter = HELICOPTER_CLASSES.includes(parameters.atOrFirst("FRAME_CLASS", range.start) ?? 0)
+  const reference: TableReference = isHelicopter ? { ...found, isHelicopter } : found
   return document.parameters.flatMap(({ name }) => {
     const battery = /^BATT[2-9A-G]?_/.exec(name)?.[0]
     const monitor = battery === undefined ? undefined : parameters.atOrFirst(`${battery}MONITOR`, range.start)
-    const { vehicle, version } = reference
-    const found = lookupWorkbookReference(name, {
-      vehicle,
-      version,
-      ...(monitor === undefined ? {} : { monitor }),
-    })
-    if (!found.available || found.sourceRow === undefined) return []
-    const { sourceRow: row, minimum, maximum, bitmask, exhaustive, unit } = found
+    const entry = lookupWorkbookReference(name, { ...reference, ...(monitor !== undefined && { monitor }) })
+    if (!entry.available || entry.sourceRow === undefined) return []
+    const { sourceRow: row, minimum, maximum, bitmask, exhaustive, unit, options } = entry
     return [
       {
         name,
         row,
         ...(minimum === undefined ? {} : { minimum }),
         ...(maximum === undefined ? {} : { maximum }),
-        options: found.options.map(({ value }) => value),
+        options: options.map(({ value }) => value),
         bitmask,
         exhaustive,
         unit,

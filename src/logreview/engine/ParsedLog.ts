@@ -28,6 +28,15 @@ export function recordsOf(log: ParsedLog, name: string): RecordList {
   return log.messagesByType.get(name) ?? NO_RECORDS
 }
 
+/** The texts that the vehicle sent while it logged. Copter 3.3 to 3.5 called itself "APM:Copter". */
+export function logMessages(log: ParsedLog): readonly string[] {
+  const records = recordsOf(log, "MSG")
+  const read = records.texts("Message")
+  return Array.from({ length: records.count }, (_, index) =>
+    (read(index) ?? "").replace(/^APM:Copter/, "ArduCopter"),
+  )
+}
+
 /** One collector per message name, in order of first use. */
 export class LogCollector {
   readonly #collectors = new Map<string, RecordCollector>()

@@ -5,7 +5,7 @@
 import { toDegrees } from "../../basics/numbers"
 import type { FieldInfo } from "../../contracts/logReview"
 import type { LogFormat, ParsedLog } from "./ParsedLog"
-import { recordsOf } from "./ParsedLog"
+import { logMessages, recordsOf } from "./ParsedLog"
 import type { RecordList } from "./RecordList"
 
 export type UnitTables = {
@@ -127,10 +127,7 @@ function tableById<Value>(
 function readFirmwareClass(log: ParsedLog): FirmwareClass {
   const vehicles = new Set<string>()
   const since47 = new Set<boolean>()
-  const records = recordsOf(log, "MSG")
-  const messages = records.texts("Message")
-  for (let index = 0; index < records.count; index++) {
-    const message = messages(index) ?? ""
+  for (const message of logMessages(log)) {
     const vehicle = /^(ArduCopter|ArduPlane|ArduRover|ArduSub|AntennaTracker|Blimp)\s/.exec(message)?.[1]
     if (vehicle) vehicles.add(vehicle)
     const version = /^ArduCopter V(\d+)\.(\d+)\./.exec(message)

@@ -1,5 +1,6 @@
 // Whether a motor of a multicopter was asked for all that it has, and so had nothing left to steer with.
 import type { CheckOutcome } from "../../../contracts/logChecks"
+import { HELICOPTER_CLASSES } from "../../../metadata/tables/airframes"
 import type { AnalysisContext } from "../AnalysisContext"
 import { makeOutcome, skipOutcome } from "../checkDefinition"
 import { type CheckSignal, channelFields, signalFrom } from "../checkSignals"
@@ -14,7 +15,6 @@ type OutputRange = { readonly min: number; readonly max: number; readonly highes
 type Motors = { readonly outputs: readonly CheckSignal[]; readonly notes: readonly string[] }
 
 const SETTINGS = ["FRAME_CLASS", "MOT_PWM_MIN", "MOT_PWM_MAX"]
-const HELICOPTERS = [6, 11, 13]
 const TOP_SHARE = 0.02
 const SHORTEST_S = 1
 
@@ -27,7 +27,7 @@ export function motorHeadroom(context: AnalysisContext): CheckOutcome {
   if (start === undefined) return missingDataOutcome([], context, true)
   const frameClass = context.param("FRAME_CLASS", start)
   if (frameClass === undefined) return skipOutcome("缺少区间起点 FRAME_CLASS。")
-  if (HELICOPTERS.includes(frameClass))
+  if (HELICOPTER_CLASSES.includes(frameClass))
     return makeOutcome("NOT_APPLICABLE", "传统直升机不使用此多旋翼电机检查。")
   const range = readOutputRange(context, start)
   if (!range) return skipOutcome("需要已记录且非零的 MOT_PWM_MIN/MAX；0 代表的默认值不猜测。")
