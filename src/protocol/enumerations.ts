@@ -44,7 +44,7 @@ export const MAV_TYPE = {
 } as const
 
 /** Bits. */
-export const MAV_MODE_FLAG = { CUSTOM_MODE_ENABLED: 1, SAFETY_ARMED: 128 } as const
+export const MAV_MODE_FLAG = { CUSTOM_MODE_ENABLED: 1, STABILIZE_ENABLED: 16, SAFETY_ARMED: 128 } as const
 
 export const MAV_STATE = {
   UNINIT: 0,

@@ -35,7 +35,11 @@ const PLANE_TYPES = readonlySet<number>([
 const ROVER_TYPES = readonlySet<number>([MAV_TYPE.GROUND_ROVER, MAV_TYPE.SURFACE_BOAT])
 const SUB_TYPES = readonlySet<number>([MAV_TYPE.SUBMARINE])
 
-function vehicleKindOf(vehicleType: number): VehicleKind {
+function vehicleKindOf({ vehicleType, baseMode }: Heartbeat): VehicleKind {
+  // Before 4.4, a copter calls itself generic until it is given a frame. So does the firmware of CAN nodes, which
+  // has nothing to stabilise.
+  if (vehicleType === MAV_TYPE.GENERIC && (baseMode & MAV_MODE_FLAG.STABILIZE_ENABLED) !== 0)
+    return "ArduCopter"
   if (COPTER_TYPES.has(vehicleType)) return "ArduCopter"
   if (PLANE_TYPES.has(vehicleType)) return "ArduPlane"
   if (ROVER_TYPES.has(vehicleType)) return "ArduRover"
@@ -68,7 +72,7 @@ export function decodeVehicleIdentity(
   systemId: number,
   componentId: number,
 ): VehicleIdentity {
-  const vehicle = vehicleKindOf(heartbeat.vehicleType)
+  const vehicle = vehicleKindOf(heartbeat)
   return {
     firmware: "ArduPilot",
     vehicle,
