@@ -48,8 +48,8 @@ type Board = Awaited<ReturnType<typeof meetBoard>>
 test.each<[string, Parameters<typeof meetBoard>[0], string]>([
   ["an old copter on a radio", {}, "Copter sd V4.6.3"],
   ["a copter that is up to date, on USB", { version: [4, 6, 3, 255], usb: true }, "Copter usb undefined"],
-  ["a helicopter", { parameters: { FRAME_CLASS: 6 } }, "Heli sd V4.6.3"],
-  ["a helicopter with another frame", { type: 4, parameters: { FRAME_CLASS: 1 } }, "Heli sd V4.6.3"],
+  ["a helicopter", { type: 4 }, "Heli sd V4.6.3"],
+  ["a multicopter with a helicopter's frame", { parameters: { FRAME_CLASS: 6 } }, "Copter sd V4.6.3"],
   ["a submarine", { type: 12 }, "Copter sd undefined"],
 ])("chooses and offers what suits %s", async (_name, options, expected) => {
   const { firmware } = await meetBoard(options)

@@ -135,13 +135,11 @@ export class FirmwareUpdateController extends VehicleController<
   }
 
   protected override observe(vehicle: RuntimeSnapshot): void {
-    const board =
-      isConnected(vehicle) && readCurrentBoard(vehicle, this.runtime?.getParameter("FRAME_CLASS")?.value)
+    const board = isConnected(vehicle) && readCurrentBoard(vehicle)
     if (board) this.#followBoard(board, isTableComplete(vehicle))
     if (this.state.update && !isLinkOpen(vehicle)) this.update({ update: undefined })
   }
 
-  /** Whether it is a helicopter is known only with its parameters. */
   #followBoard(board: CurrentBoard, hasParameters: boolean): void {
     const before = this.state.current
     if (!before) this.update(this.#nothingSaid())

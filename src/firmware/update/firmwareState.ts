@@ -8,7 +8,6 @@ import type {
   FlashProgress,
 } from "../../contracts/desktop"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { BootloaderIo } from "../bootloader/BootloaderIo"
 import {
@@ -45,7 +44,6 @@ export type FirmwareRuntime = Pick<
   ArduPilotRuntime,
   | "getSnapshot"
   | "subscribe"
-  | "getParameter"
   | "reboot"
   | "rebootToBootloader"
   | "rebootToDfu"
@@ -161,17 +159,17 @@ const VEHICLES: Readonly<Record<string, FirmwareVehicle>> = {
   ArduRover: "Rover",
 }
 
-export function readCurrentBoard(
-  { hardware: { board }, vehicle }: RuntimeSnapshot,
-  frameClass = 0,
-): CurrentBoard | undefined {
+export function readCurrentBoard({
+  hardware: { board },
+  vehicle,
+}: RuntimeSnapshot): CurrentBoard | undefined {
   return (
     board && {
       name: board.reportedBoardName ?? "",
       boardId: board.boardType,
       version: installedFirmwareVersion(board),
       vehicle: vehicle?.vehicle ?? "",
-      heli: vehicle?.isHelicopter === true || HELICOPTER_CLASSES.includes(frameClass),
+      heli: vehicle?.isHelicopter === true,
     }
   )
 }

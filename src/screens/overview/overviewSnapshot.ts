@@ -2,7 +2,6 @@
 
 import type { OverviewIdentity, OverviewSnapshot } from "../../contracts/pages"
 import type { RuntimeSnapshot, StatusTextEntry } from "../../contracts/vehicle"
-import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import { cellsInUse, type KnownCells } from "./batteryCells"
 import { findBoardResource } from "./boardResource"
 import { parameterFacts } from "./parameterFacts"
@@ -52,7 +51,7 @@ export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
     linkEnded: hasEnded(facts.runtime),
     connected,
     silent: connected && facts.silent,
-    supported: !runtime || isSupported(runtime, table?.frameClass),
+    supported: !runtime || isSupported(runtime),
     ...(resource && { boardResource: resource }),
     identity: runtime ? identityOf(runtime) : {},
     battery: {
@@ -86,9 +85,8 @@ export function overviewSnapshot(facts: OverviewFacts): OverviewSnapshot {
   }
 }
 
-function isSupported({ vehicle }: RuntimeSnapshot, frameClass: number | undefined): boolean {
-  if (vehicle?.vehicle === "ArduPlane") return true
-  return vehicle?.vehicle === "ArduCopter" && !HELICOPTER_CLASSES.includes(frameClass ?? 0)
+function isSupported({ vehicle }: RuntimeSnapshot): boolean {
+  return vehicle?.vehicle === "ArduPlane" || (vehicle?.vehicle === "ArduCopter" && !vehicle.isHelicopter)
 }
 
 function identityOf({ vehicle, hardware: { board } }: RuntimeSnapshot): OverviewIdentity {

@@ -7,7 +7,6 @@ export type ParameterFacts = {
   readonly inventory: readonly SensorInventoryEntry[]
   readonly loopRateHz?: number
   readonly osdCellCount?: number
-  readonly frameClass?: number
 }
 
 const factsByTable = new WeakMap<readonly ParameterEntry[], ParameterFacts>()
@@ -24,12 +23,10 @@ function readFacts(table: readonly ParameterEntry[]): ParameterFacts {
   const read = (id: string) => table.find(entry => entry.id === id)?.value
   const loopRateHz = read("SCHED_LOOP_RATE")
   const osdCellCount = read("OSD_CELL_COUNT")
-  const frameClass = read("FRAME_CLASS")
   return {
     // An entry that is found under a second name would show its sensor twice.
     inventory: decodeDeviceId(table.filter(entry => entry.aliasedFrom === undefined)),
     ...(loopRateHz !== undefined && { loopRateHz }),
     ...(osdCellCount !== undefined && { osdCellCount }),
-    ...(frameClass !== undefined && { frameClass }),
   }
 }
