@@ -46,7 +46,7 @@ class Winch extends EditingController<
 }
 
 async function meet() {
-  const meeting = await meetVehicle({ parameters: { A: 1, B: 1, C: 1, D: 1 } })
+  const meeting = await meetVehicle({ parameters: { A: 1, B: 1, C: 1, D: ["INT8", 1] } })
   const winch = new Winch()
   winch.attach(meeting.runtime)
   const sent: string[] = []
@@ -155,6 +155,7 @@ test.each([
 test("nothing is sent when the last item is refused", async () => {
   const { winch, sent } = await meet()
   await expect(winch.write({ check: ({ id }) => refuse(id === "C" ? "no C" : "") })).rejects.toThrow("no C")
+  await expect(winch.write({ items: [...ITEMS, { id: "D", value: 300 }] })).rejects.toThrow("D")
   expect(sent).toEqual([])
 })
 

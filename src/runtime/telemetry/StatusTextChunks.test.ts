@@ -3,8 +3,8 @@ import { StatusTextChunks } from "./StatusTextChunks"
 
 const full = (letter: string) => letter.repeat(50)
 
-/** Each piece: statusId, sequence, text, and the time at which it comes. */
-type Piece = readonly [number, number, string, number]
+/** Each piece: statusId, sequence, text, the time at which it comes, and the component that sends it. */
+type Piece = readonly [number, number, string, number, number?]
 
 test.each<[string, readonly Piece[], readonly string[]]>([
   ["a text of its own comes out at once, however long", [[0, 0, full("a"), 0]], [full("a")]],
@@ -35,19 +35,19 @@ test.each<[string, readonly Piece[], readonly string[]]>([
     [full("a"), "next"],
   ],
   [
-    "keeps texts of two senders apart",
+    "keeps texts of two senders apart, also under one number",
     [
       [7, 0, full("a"), 0],
-      [8, 0, full("x"), 0],
+      [7, 0, full("x"), 0, 100],
       [7, 1, "1", 1],
-      [8, 1, "2", 1],
+      [7, 1, "2", 1, 100],
     ],
     [`${full("a")}1`, `${full("x")}2`],
   ],
 ])("%s", (_name, pieces, expected) => {
   const chunks = new StatusTextChunks()
-  const texts = pieces.flatMap(([statusId, chunkSequence, text, atMs]) =>
-    chunks.add({ type: "STATUSTEXT", severity: 6, text, statusId, chunkSequence }, 1, atMs),
+  const texts = pieces.flatMap(([statusId, chunkSequence, text, atMs, component = 1]) =>
+    chunks.add({ type: "STATUSTEXT", severity: 6, text, statusId, chunkSequence }, component, atMs),
   )
   expect(texts.map(({ text }) => text)).toEqual(expected)
 })

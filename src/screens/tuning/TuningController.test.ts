@@ -221,6 +221,7 @@ test("the first tune uses the names and units that the vehicle has", async () =>
     Q_M_BAT_VOLT_MIN: 13.2,
   })
   await expect(propose({ type: 1, parameters: { Q_ENABLE: 0 } })).rejects.toThrow("此初始配置用于多旋翼")
+  await expect(propose({ type: 4 })).rejects.toThrow("此初始配置用于多旋翼")
 })
 
 test("the first tune of large propellers keeps to its limits", async () => {
