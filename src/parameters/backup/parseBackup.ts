@@ -13,8 +13,8 @@ import {
 export const NOT_A_BACKUP =
   "Backup file does not match the expected Corvane Configurator parameter backup schema."
 
-/** In the head of our own text files. */
-const FIRMWARE_LINE = /^# *Firmware: *(Ardu(?:Copter|Plane|Rover|Sub))/m
+/** In the heads of text files: the first name stands in ours, the others in those of other ground stations. */
+const KIND_LINE = /^# *(?:Firmware|Vehicle): *(Ardu(?:Copter|Plane|Rover|Sub)|Helicopter|Fixed Wing)/m
 const PARAMETER_NAME = /^[A-Z][A-Z0-9_]*$/
 
 export function parseParameterBackup(nowMs: number, text: string): ParameterBackup {
@@ -25,7 +25,7 @@ export function parseParameterBackup(nowMs: number, text: string): ParameterBack
   return {
     schemaVersion: 1,
     application: BACKUP_APPLICATION,
-    firmware: FIRMWARE_LINE.exec(text)?.[1] ?? "Unknown",
+    firmware: (KIND_LINE.exec(text)?.[1] ?? "Unknown").replace("Fixed Wing", "ArduPlane"),
     exportedAt: new Date(nowMs).toISOString(),
     parameterCount: parameters.length,
     parameters,

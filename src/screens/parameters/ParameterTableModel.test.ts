@@ -85,6 +85,10 @@ test("an import of 300 changes that ends at the 150th leaves the rest staged", a
     const [name = "", value] = line.split(",")
     expect(vehicle.parameters.get(name)?.value, name).toBe(Math.fround(Number(value)))
   }
+
+  vehicle.exchange({ uid: 9 })
+  await clock.passAsync(10_000)
+  expect(table.getSnapshot()).not.toHaveProperty("pendingMissing")
 })
 
 const FIRST = "ATC_RAT_PIT_P"
@@ -153,15 +157,21 @@ test("a write that the link's end broke off says what was confirmed, also after 
 })
 
 test("a new number of the vehicle is written last, and then the user must connect again", async () => {
-  const { clock, table, vehicle } = await openTable()
+  const parameters = { ...recordedCopter, ARMING_REQUIRE: 1 }
+  const { clock, table, vehicle } = await openTable("param-pack", undefined, { parameters })
   table.stage("MAV_SYSID", "7")
+  table.stage("ARMING_REQUIRE", "0")
   table.stage("RC1_TRIM", "1510")
   // From now on the vehicle speaks under its new number.
   vehicle.whenSaying("PARAM_VALUE", { where: ({ param_id }) => param_id === "MAV_SYSID", lose: true })
   const writing = table.apply(table.review().token)
   await clock.passAsync(10_000)
   await writing
-  expect(vehicle.heard("PARAM_SET").map(({ param_id }) => param_id)).toEqual(["RC1_TRIM", "MAV_SYSID"])
+  expect(vehicle.heard("PARAM_SET").map(({ param_id }) => param_id)).toEqual([
+    "RC1_TRIM",
+    "ARMING_REQUIRE",
+    "MAV_SYSID",
+  ])
   expect(table.getSnapshot()).toMatchObject({
     dirtyCount: 0,
     error: "",
@@ -195,6 +205,8 @@ test.each([
     "参数文件机型与当前飞控不一致。",
   ],
   ["# Corvane Configurator\n# Firmware: ArduPlane 4.6.3\nA,1", "参数文件机型与当前飞控不一致。"],
+  ["# Onboard parameters\n# Vehicle: Fixed Wing\nA,1", "参数文件机型与当前飞控不一致。"],
+  ["# Onboard parameters\n# Vehicle: Helicopter\nA,1", "参数文件机型与当前飞控不一致。"],
   [
     '{"schemaVersion":1,"application":"Nimbrel","parameters":[{"id":"<img>","value":1}]}',
     "参数文件含无效或重复项目：<img>",
@@ -216,6 +228,7 @@ test("what the firmware keeps for itself can't be written, neither from a file n
 test.each<[string, VehicleOptions, string, string]>([
   ["a copter before 4.4", { version: [4, 3, 7, 255] }, "FS_THR_ENABLE,7", "固件 4.4 起才支持此动作"],
   ["a helicopter", { type: 4 }, "FRAME_CLASS,2", "直升机固件只支持直升机机架"],
+  ["a multicopter", {}, "FRAME_CLASS,6", "多旋翼固件不支持直升机机架"],
 ])("%s takes no value that its firmware can't carry out", async (_name, options, line, reason) => {
   const { table } = await openTable("param-pack", undefined, options)
   table.loadImport("other.parm", line)
@@ -245,10 +258,11 @@ test("an exported table leaves out what belongs to this airframe, and changes no
     expect(name).toBe(`parameters-Copter.${format}`)
     expect(text).not.toMatch(/COMPASS_OFS_X|STAT_RUNTIME|INS_ACCOFFS_X/)
     table.loadImport(name, text)
-    expect(table.getSnapshot().importPreview?.counts).toMatchObject({
-      unchanged: count,
-      changed: 0,
-      invalid: 0,
+    expect(table.getSnapshot().importPreview).toMatchObject({
+      isCutOff: false,
+      counts: { unchanged: count, changed: 0, invalid: 0 },
     })
   }
+  table.loadImport("broken.parm", table.export("parm").text.trimEnd())
+  expect(table.getSnapshot().importPreview?.isCutOff).toBe(true)
 })

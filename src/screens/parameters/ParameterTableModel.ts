@@ -8,7 +8,6 @@ import { errorText } from "../../basics/errorText"
 import { withoutUndefined } from "../../basics/records"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterDefinition } from "../../contracts/profiles"
-import type { TableReference } from "../../contracts/reference"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { NO_DRAFTS, withoutDraft } from "../../editing/drafts"
 import { EditingController, type EditingRuntime } from "../../editing/EditingController"
@@ -18,6 +17,7 @@ import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { workbookEntryToDefinition } from "../../metadata/workbook"
 import { otherParameterName } from "../../parameters/aliases"
+import { isForOtherVehicle } from "../../parameters/backup/isForOtherVehicle"
 import { ParameterDraftStore } from "../../parameters/drafts/ParameterDraftStore"
 import { isVehicleNumber, orderDrafts } from "../../parameters/drafts/writeOrder"
 import { parameterReference, vehicleReference } from "../../parameters/tableReference"
@@ -33,6 +33,7 @@ import { explainExclusion, judgeDraft } from "./tableRules"
 import {
   FIRST_STATE,
   IDLE,
+  type MissingParameters,
   type ParameterDraftOrigin,
   type ParameterTableReview,
   type ParameterTableSnapshot,
@@ -97,7 +98,7 @@ export class ParameterTableModel extends EditingController<
   // ---- Drafts
 
   stage(id: string, text: string): void {
-    const { snapshot } = this.#ready()
+    const snapshot = this.#ready()
     const entry = parametersById(snapshot).get(id)
     if (!entry) throw new Error(`飞控未提供 ${id}。`)
     const { readOnly, volatile } = this.#references.lookup(id, snapshot)
@@ -125,8 +126,7 @@ export class ParameterTableModel extends EditingController<
 
   /** Reads a file and shows what it would change. */
   loadImport(name: string, text: string): void {
-    const { context } = this.#ready()
-    this.#change({ imported: readImportFile(this.#files, name, text, context.vehicle), error: "" })
+    this.#change({ imported: readImportFile(this.#files, name, text, this.#ready()), error: "" })
   }
 
   clearImport(): void {
@@ -135,7 +135,7 @@ export class ParameterTableModel extends EditingController<
 
   /** Turns the loaded file's changes into drafts. */
   stageImport(): void {
-    const { snapshot, context } = this.#ready()
+    const snapshot = this.#ready()
     const { imported } = this.state
     if (!imported) throw new Error("请先选择参数文件。")
     const { rows } = this.#preview(imported, snapshot)
@@ -154,17 +154,17 @@ export class ParameterTableModel extends EditingController<
       missing.length > 0
         ? `存在 ${missing.length} 个当前未提供的参数。完成本轮写入后，请给飞控断电重启，再重新检查并写入这些参数。`
         : "导入内容已加入预修改，尚未写入飞控。"
-    const { name } = imported
-    const { vehicle } = context
-    const pending = missing.length > 0 ? { name, parameters: missing, vehicle, isCutOff: false } : undefined
-    this.#change({ originals, imported: undefined, pending, note })
+    const { hardware, vehicle } = snapshot
+    const owner = { uid: hardware.board?.uid, vehicle: vehicle?.vehicle }
+    const left = { name: imported.name, parameters: missing, isCutOff: false, ...owner }
+    this.#change({ originals, imported: undefined, pending: missing.length > 0 ? left : undefined, note })
   }
 
   /** Looks through the parameters again that the vehicle lacked before its restart. */
   retryMissing(): void {
-    const { context } = this.#ready()
-    const { pending } = this.state
-    if (pending && pending.vehicle !== context.vehicle) throw new Error("待补写文件与当前机型不一致。")
+    const snapshot = this.#ready()
+    const pending = this.#missingOn(snapshot)
+    if (isForOtherVehicle(pending?.vehicle, snapshot)) throw new Error("待补写文件与当前机型不一致。")
     this.#change({ imported: pending })
   }
 
@@ -225,7 +225,7 @@ export class ParameterTableModel extends EditingController<
   }
 
   async apply(token: number): Promise<void> {
-    const { snapshot } = this.#ready()
+    const snapshot = this.#ready()
     if (token !== this.state.revision) throw new Error("预修改、模式或连接已变化，请重新确认。")
     const plan = this.review().rows.map(({ id, value }) => this.#plan(id, value, snapshot))
     this.#stopRequested = false
@@ -271,9 +271,8 @@ export class ParameterTableModel extends EditingController<
   }
 
   #tellSuccess(confirmed: number): string {
-    const { pending } = this.state
     const reboot = this.#awaitsRestart(this.vehicle) ? "部分参数需断电重启后生效。" : ""
-    const missing = pending ? "请给飞控断电重启后，重新检查未找到的参数。" : ""
+    const missing = this.#missingOn(this.vehicle) ? "请给飞控断电重启后，重新检查未找到的参数。" : ""
     return `已写入并回读确认 ${confirmed} 项。${reboot}${missing}`
   }
 
@@ -293,11 +292,17 @@ export class ParameterTableModel extends EditingController<
   // ---- Rules
 
   /** For whatever edits: fails while editing is not possible. */
-  #ready(): { readonly snapshot: RuntimeSnapshot; readonly context: TableReference } {
-    const { vehicle: snapshot } = this.pass(this.#guard())
-    const context = vehicleReference(snapshot)
-    if (this.state.busy || !context) throw new Error("参数操作正在进行。")
-    return { snapshot, context }
+  #ready(): RuntimeSnapshot {
+    const { vehicle } = this.pass(this.#guard())
+    if (this.state.busy) throw new Error("参数操作正在进行。")
+    return vehicle
+  }
+
+  /** Another vehicle is not offered what this one lacked. Until its board is known, it may be the same. */
+  #missingOn(vehicle: RuntimeSnapshot | undefined): MissingParameters | undefined {
+    const { pending } = this.state
+    const board = vehicle?.hardware.board
+    return board && board.uid !== pending?.uid ? undefined : pending
   }
 
   #guard(): Guard {
@@ -351,7 +356,8 @@ export class ParameterTableModel extends EditingController<
   // ---- Publishing
 
   protected describe(vehicle: RuntimeSnapshot | undefined): ParameterTableSnapshot {
-    const { originals, imported, pending, ...state } = this.state
+    const { originals, imported, pending: _, ...state } = this.state
+    const pending = this.#missingOn(vehicle)
     const rows = vehicle ? this.#listRows(vehicle) : []
     const counts = { staged: 0, invalid: 0, unchanged: 0, current: 0 }
     for (const { status } of rows) counts[status]++

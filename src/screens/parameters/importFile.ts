@@ -1,5 +1,7 @@
 // A parameter file on its way into the table: checked line by line before anything of it is shown, because a
 // reader that skips what it doesn't understand would import half of a broken file without a word.
+import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { isForOtherVehicle } from "../../parameters/backup/isForOtherVehicle"
 import { isJsonText, significantLines } from "../../parameters/backup/parseBackup"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import type { ParameterFileCodec } from "./ParameterFileCodec"
@@ -13,8 +15,6 @@ export type ImportedParameter = { readonly id: string; readonly value: number }
 export type ParameterImportFile = {
   readonly name: string
   readonly parameters: readonly ImportedParameter[]
-  /** The kind of vehicle that it was loaded for. */
-  readonly vehicle: string
   /** Its last line has no end, as all of ours have: the rest may be missing. */
   readonly isCutOff: boolean
 }
@@ -23,7 +23,7 @@ export function readImportFile(
   codec: ParameterFileCodec,
   name: string,
   text: string,
-  vehicle: string,
+  vehicle: RuntimeSnapshot,
 ): ParameterImportFile {
   if (text.length > LONGEST_FILE) throw new Error("参数文件超过 20 MB。")
   const isText = !isJsonText(text)
@@ -35,10 +35,9 @@ export function readImportFile(
     seen.add(id)
   }
   if (parameters.length === 0) throw new Error("参数文件为空。")
-  if (typeof firmware === "string" && firmware !== "Unknown" && !firmware.includes(vehicle))
-    throw new Error("参数文件机型与当前飞控不一致。")
+  if (isForOtherVehicle(firmware, vehicle)) throw new Error("参数文件机型与当前飞控不一致。")
   const isCutOff = isText && OWN_HEAD.test(text) && !text.endsWith("\n")
-  return { name, parameters: parameters.map(({ id, value }) => ({ id, value })), vehicle, isCutOff }
+  return { name, parameters: parameters.map(({ id, value }) => ({ id, value })), isCutOff }
 }
 
 /** "NAME value", or the five fields of other ground stations: system, component, name, value, type. */

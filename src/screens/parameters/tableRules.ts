@@ -22,8 +22,11 @@ export function judgeDraft(
   const tableReference = parameterReference(snapshot, id)
   const facts = withoutUndefined({ definition, paramType, tableReference })
   const value = Number(text)
-  if (id === "FRAME_CLASS" && snapshot.vehicle?.isHelicopter && !HELICOPTER_CLASSES.includes(value))
-    return "直升机固件只支持直升机机架：6、11 或 13。"
+  const isHelicopter = snapshot.vehicle?.isHelicopter === true
+  if (id === "FRAME_CLASS" && isHelicopter !== HELICOPTER_CLASSES.includes(value))
+    return isHelicopter
+      ? "直升机固件只支持直升机机架：6、11 或 13。"
+      : "多旋翼固件不支持直升机机架。请先刷写直升机固件。"
   return (
     checkParameterValue({ id, value, ...facts, allowOutOfRange }) ??
     whyTooOld(id, value, snapshot.hardware.board?.firmwareVersionParts)

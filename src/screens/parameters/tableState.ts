@@ -42,6 +42,14 @@ export type ParameterDraftOrigin = {
   readonly context: string
 }
 
+/** What a file had and the vehicle lacked. */
+export type MissingParameters = ParameterImportFile & {
+  /** Of the vehicle's board. */
+  readonly uid: string | undefined
+  /** The kind of vehicle that the board was, such as "ArduCopter". */
+  readonly vehicle: string | undefined
+}
+
 export type TableState = EditingState & {
   readonly revision: number
   /** One for each text in the draft store. */
@@ -49,8 +57,8 @@ export type TableState = EditingState & {
   /** Files leave out what belongs to one airframe. */
   readonly skipPortable: boolean
   readonly imported: ParameterImportFile | undefined
-  /** What a file had and the vehicle lacked. It may appear after a restart. */
-  readonly pending: ParameterImportFile | undefined
+  /** They may appear after a restart. */
+  readonly pending: MissingParameters | undefined
 }
 
 export const FIRST_STATE: TableState = {
