@@ -52,9 +52,12 @@ test("DShot600 brings its companions, and is written", async () => {
   await page.getByText("配置需重启后生效。").waitFor()
 })
 
-test("a new vehicle opens on the picker, and a lost echo ends the writing", async () => {
+test("a new vehicle opens on the picker, goes on after a lost echo, and comes back as a quadcopter", async () => {
   const unassigned = { SERVO1_FUNCTION: 0, SERVO2_FUNCTION: 0, SERVO3_FUNCTION: 0, SERVO4_FUNCTION: 0 }
-  const vehicle = new ScriptedVehicle({ parameters: { ...quadParameters(), ...unassigned, FRAME_CLASS: 0 } })
+  const parameters = { ...quadParameters(), ...unassigned, FRAME_CLASS: 0 }
+  // Without a frame, firmware 4.3 calls itself generic.
+  const vehicle = new ScriptedVehicle({ type: 0, version: [4, 3, 7, 255], parameters })
+  vehicle.onReboot(() => (vehicle.type = 2))
   await openMotors(vehicle)
   await press("应用混控")
   expect(await plan()).toEqual([
@@ -68,7 +71,11 @@ test("a new vehicle opens on the picker, and a lost echo ends the writing", asyn
     .getByText(/已确认 2 \/ 5 项；后续写入停止。.*SERVO2_FUNCTION/)
     .waitFor()
   expect(writesHeard(vehicle)).toHaveLength(3)
-  await press("取消")
+  await press("写入并回读")
+  await press("重启飞控")
+  await press("重启")
+  await openPage(app.page, "电机混控")
+  await app.page.locator(".motor-layout").getByText("四旋翼 · X").waitFor(PATIENTLY)
 })
 
 test("the wizard finds two swapped motors, and then nothing spins before a restart", async () => {
