@@ -19,12 +19,7 @@ export type CommandOptions = {
   readonly rejectAckOnFailure?: boolean
   /** "In progress" followed by silence is a failure, not a success. For commands whose end matters. */
   readonly requireFinalAck?: boolean
-  /**
-   * Every such command needs an answer of its own, and answers count in the order of sending. Otherwise one
-   * answer serves all who wait for a command with this meaning.
-   */
-  readonly ownAck?: boolean
-  /** The late answer to a command counts only for its repetitions: those that mean the same. Its parameters if absent. */
+  /** The late answer to a command counts only for those that mean the same. Its parameters if absent. */
   readonly meaning?: string
   /** A refusal fails without waiting for the vehicle's reason: for whoever has something to stop first. */
   readonly refuseAtOnce?: boolean

@@ -4,7 +4,7 @@
 //   runtime.subscribe(snapshot => show(snapshot))
 //   await runtime.connect()
 import type { GuidedActionId } from "../contracts/guidedActions"
-import type { MavlinkMessage, MavlinkSendOptions } from "../contracts/messages"
+import type { MavlinkMessage } from "../contracts/messages"
 import type { ParameterApi } from "../contracts/parameters"
 import type { VehicleMetadata } from "../contracts/profiles"
 import type { Scheduler } from "../contracts/Scheduler"
@@ -21,6 +21,7 @@ import type { CalibrationGps } from "./calibration/CalibrationGps"
 import type { GuidedActionService } from "./calibration/GuidedActionService"
 import type { CommandDomain } from "./commands/CommandDomain"
 import type { ScriptingDomain } from "./commands/ScriptingDomain"
+import type { AnswerListener } from "./commands/SentCommands"
 import type { ConnectionDomain } from "./connection/ConnectionDomain"
 import {
   refuseFixedYawCalibration,
@@ -133,13 +134,16 @@ export class ArduPilotRuntime {
 
   // ---- Operations with a guard of their own
 
-  /** The flight planner's only way to the vehicle. */
-  sendFlightPlanner(message: MavlinkMessage, as?: MavlinkSendOptions): Promise<void> {
-    return this.#sendGuarded(message, refuseFlightPlannerMessage, as)
+  /** The flight planner's only way to the vehicle. The answers to a command go to its listener. */
+  async sendFlightPlanner(message: MavlinkMessage, listener?: AnswerListener): Promise<void> {
+    this.#judge(message, refuseFlightPlannerMessage)
+    if (message.type === "COMMAND_LONG") await this.#domains.commands.send(message, listener)
+    else await this.#session.send(message)
   }
 
-  sendPositioning(message: MavlinkMessage): Promise<void> {
-    return this.#sendGuarded(message, refusePositioningMessage)
+  async sendPositioning(message: MavlinkMessage): Promise<void> {
+    this.#judge(message, refusePositioningMessage)
+    await this.#session.send(message)
   }
 
   async calibrateCompassFixedYaw(yawDeg: number): Promise<void> {
@@ -229,16 +233,11 @@ export class ArduPilotRuntime {
     this.#domains.verifiedLogDownload.cancelAll(cancelled)
   }
 
-  async #sendGuarded(
-    message: MavlinkMessage,
-    judge: typeof refuseFlightPlannerMessage,
-    as?: MavlinkSendOptions,
-  ): Promise<void> {
+  #judge(message: MavlinkMessage, judge: typeof refuseFlightPlannerMessage): void {
     const vehicle = this.#domains.connection.getVehicle()
     if (this.#domains.connection.getConnection().kind !== "connected" || !vehicle)
       throw new Error("飞控未连接。")
     refuse(judge(message, vehicle))
-    await this.#session.send(message, as)
   }
 
   #refuseWhile(engine: { readonly busy: boolean }): void {

@@ -23,7 +23,6 @@ import { CanBusService } from "./can/CanBusService"
 import { CanDiscovery } from "./can/CanDiscovery"
 import { CommandDomain } from "./commands/CommandDomain"
 import { ScriptingDomain } from "./commands/ScriptingDomain"
-import { VehicleRestarted } from "./commands/VehicleRestarted"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
 import { HELD_IN_DOUBT, isHeldInDoubt } from "./connection/heldInDoubt"
 import { StartWatch, VehicleStarts } from "./connection/VehicleStarts"
@@ -320,8 +319,7 @@ export class RuntimeDomains {
   #forgetVehicle(change: VehicleChange): void {
     const news =
       change === "restarted" ? "The vehicle restarted" : "Another vehicle or firmware answers on this link"
-    const Failure = change === "restarted" ? VehicleRestarted : Error
-    this.#failPending(new Failure(`${news} before the request completed.`))
+    this.#failPending(new Error(`${news} before the request completed.`))
     this.#startWatch.vehicleChanged()
     // A restart is noticed a moment late, and what the vehicle said while it started is worth reading.
     if (change === "restarted") this.telemetry.resetReadings()

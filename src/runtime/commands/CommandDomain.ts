@@ -5,7 +5,6 @@ import type { ParameterWriteResult } from "../../contracts/parameters"
 import type { CommandParams, MessageLink } from "../../contracts/services"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import type { ExpectedStatusText } from "../telemetry/StatusTexts"
-import type { CommandAck } from "./AckWaits"
 import { CommandRefusal, CommandUnanswered, withReason } from "./CommandRefusal"
 import { CommandSender, type CommandSenderHost } from "./CommandSender"
 import { commandResultName } from "./commandNames"
@@ -16,7 +15,7 @@ import {
   judgeResult,
   MASS_STORAGE_RESULTS,
 } from "./judgeResult"
-import { VehicleRestarted } from "./VehicleRestarted"
+import type { CommandAck } from "./SentCommands"
 
 const FIXED_MAG_CAL_YAW = 42006
 const STORAGE_FORMAT = 526
@@ -58,6 +57,7 @@ export class CommandDomain extends CommandSender {
     this.#host = host
   }
 
+  /** Completes without an answer, too, once the vehicle has fallen silent: it is starting, or about to. */
   async reboot(): Promise<void> {
     const { restartTelemetry, protocol, scheduler } = this.#host
     restartTelemetry()
@@ -67,14 +67,9 @@ export class CommandDomain extends CommandSender {
         spokeAtMs = scheduler.nowMs()
     })
     try {
-      await this.sendCommand(MAV_CMD.PREFLIGHT_REBOOT_SHUTDOWN, REBOOT, { waitForAck: true })
-    } catch (failure) {
-      // The restart itself is a better proof than the answer that was lost.
-      if (failure instanceof VehicleRestarted) return
+      const lost = await this.#sendUnlessRefused(MAV_CMD.PREFLIGHT_REBOOT_SHUTDOWN, REBOOT)
       const stillSpeaks = scheduler.nowMs() - spokeAtMs < SPEAKS_WITHIN_MS
-      if (failure instanceof CommandUnanswered && stillSpeaks)
-        throw new Error(NOT_RESTARTED, { cause: failure })
-      throw failure
+      if (lost instanceof CommandUnanswered && stillSpeaks) throw new Error(NOT_RESTARTED, { cause: lost })
     } finally {
       stopListening()
     }
@@ -124,17 +119,8 @@ export class CommandDomain extends CommandSender {
   /** The settings stay in use until the next start. So a lost answer would hide that they are gone. */
   async resetParametersToDefaults(): Promise<void> {
     this.assertNotArmed("Disarm the vehicle before resetting parameters to defaults.")
-    const answer = this.waitForCommandAck(MAV_CMD.PREFLIGHT_STORAGE, undefined, { requireFinalAck: true })
-    try {
-      await this.sendCommand(MAV_CMD.PREFLIGHT_STORAGE, [2, 0, 0, 0, 0, 0, 0])
-    } catch (notSent) {
-      answer.cancel(new Error("Not sent."))
-      throw notSent
-    }
-    await answer.result.catch(async (cause: unknown) => {
-      if (cause instanceof CommandRefusal) throw await withReason(cause)
-      throw new Error(RESET_UNANSWERED, { cause })
-    })
+    const lost = await this.#sendUnlessRefused(MAV_CMD.PREFLIGHT_STORAGE, [2, 0, 0, 0, 0, 0, 0])
+    if (lost) throw new Error(RESET_UNANSWERED, { cause: lost })
   }
 
   requestMessageInterval(messageId: number, intervalUs: number): Promise<MessageRequestResult> {
@@ -165,9 +151,7 @@ export class CommandDomain extends CommandSender {
   }
 
   async #requestMessage(command: number, params: CommandParams): Promise<MessageRequestResult> {
-    // Many are sent at once, and nobody waits for most of them.
-    const options = { waitForAck: true, rejectAckOnFailure: false, meaning: "message" }
-    const ack = await this.sendCommand(command, params, options)
+    const ack = await this.sendCommand(command, params, { waitForAck: true, rejectAckOnFailure: false })
     if (!ack) return { ok: false, result: -1, resultLabel: "no acknowledgment" }
     const { result } = ack
     return {
@@ -175,6 +159,19 @@ export class CommandDomain extends CommandSender {
       result,
       resultLabel: commandResultName(result),
     }
+  }
+
+  /** Fails when the command wasn't sent, or was refused. Otherwise tells why no answer came, if none did. */
+  async #sendUnlessRefused(command: number, params: CommandParams): Promise<unknown> {
+    const wait = this.waitForCommandAck(command, { requireFinalAck: true })
+    await this.send(this.toVehicle(command, params), wait)
+    return wait.result.then(
+      () => undefined,
+      async (failure: unknown) => {
+        if (failure instanceof CommandRefusal) throw await withReason(failure)
+        return failure
+      },
+    )
   }
 
   #sendForResult(

@@ -4,7 +4,7 @@
 
 import { sleepOn } from "../../basics/deadlines"
 import { errorText } from "../../basics/errorText"
-import type { GcsIdentity } from "../../contracts/messages"
+import type { GcsIdentity, MessageOf } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type {
   AppendStatusEntry,
@@ -16,14 +16,11 @@ import type {
 import type { PreArmIssue, StatusTextEntry, VehicleIdentity } from "../../contracts/vehicle"
 import { assertDisarmed } from "../../parameters/drafts/toolGate"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
-import type { Wait } from "../Waits"
 import { describeRefusal, describeTimeout, type LoggedAck, REASON_WAIT_MS, withLoggedAck } from "./AckLog"
-import { type AckWaitOptions, AckWaits, type CommandAck } from "./AckWaits"
-import { Askers } from "./Askers"
+import { AckWait, type AckWaitOptions } from "./AckWait"
 import { CommandRefusal, CommandUnanswered, withReason } from "./CommandRefusal"
 import { commandResultName } from "./commandNames"
-
-const ACK_TIMEOUT_MS = 3000
+import { type AnswerListener, type CommandAck, SentCommands } from "./SentCommands"
 
 export type CommandSenderHost = {
   readonly scheduler: Scheduler
@@ -39,20 +36,13 @@ export type CommandSenderHost = {
 
 export class CommandSender implements VehicleCommands {
   readonly #host: CommandSenderHost
-  readonly #waits: AckWaits
-  readonly #askers: Askers
+  readonly #sent: SentCommands
   #log: readonly LoggedAck[] = []
   #refusedMessageIntervalRequests = 0
 
   constructor(host: CommandSenderHost) {
     this.#host = host
-    const now = host.scheduler.nowMs
-    this.#askers = new Askers(host.identity.componentId, host.scheduler)
-    this.#waits = new AckWaits(host.scheduler, {
-      refused: (command, result) => this.#refusal(command, result),
-      timedOut: (command, timeoutMs) =>
-        new CommandUnanswered(describeTimeout(command, timeoutMs, this.#log, host.notices(), now())),
-    })
+    this.#sent = new SentCommands(host.identity.componentId, host.scheduler)
   }
 
   readonly sendCommand = async (
@@ -60,28 +50,8 @@ export class CommandSender implements VehicleCommands {
     params: CommandParams,
     options: CommandOptions = {},
   ): Promise<CommandAck | undefined> => {
-    const vehicle = this.#host.vehicle()
-    const asker = options.waitForAck
-      ? this.#askers.choose(command, options.meaning ?? params.join())
-      : this.#host.identity.componentId
-    // The wait begins first: an answer may arrive while the message is still being sent.
-    const wait = options.waitForAck ? this.#beginWait(command, asker, options) : undefined
-    const message = {
-      type: "COMMAND_LONG",
-      command,
-      targetSystem: vehicle?.systemId ?? 1,
-      targetComponent: vehicle?.componentId ?? 1,
-      confirmation: 0,
-      params,
-    } as const
-    try {
-      await this.#host.protocol.send(message, { componentId: asker })
-    } catch (error) {
-      const failure =
-        error instanceof Error ? error : new Error(errorText(error, "Unknown command send error."))
-      wait?.cancel(failure)
-      throw failure
-    }
+    const wait = options.waitForAck ? this.waitForCommandAck(command, options) : undefined
+    await this.send(this.toVehicle(command, params), wait, options.meaning)
     try {
       return await wait?.result
     } catch (error) {
@@ -89,16 +59,43 @@ export class CommandSender implements VehicleCommands {
     }
   }
 
+  /** Whoever wants to hear the answers is noted first: one may come while the message is still being sent. */
+  async send(message: MessageOf<"COMMAND_LONG">, listener?: AnswerListener, meaning?: string): Promise<void> {
+    const componentId = this.#sent.add(message, listener, meaning)
+    try {
+      await this.#host.protocol.send(message, { componentId })
+    } catch (error) {
+      const failure =
+        error instanceof Error ? error : new Error(errorText(error, "Unknown command send error."))
+      listener?.giveUp(failure)
+      throw failure
+    }
+  }
+
   readonly assertNotArmed = (text: string): void => {
     assertDisarmed(this.#host.vehicle(), text)
   }
 
-  waitForCommandAck(
-    command: number,
-    timeoutMs = ACK_TIMEOUT_MS,
-    options: Partial<Omit<AckWaitOptions, "timeoutMs">> = {},
-  ): Wait<CommandAck> {
-    return this.#waits.begin(command, { rejectOnFailure: true, ...options, timeoutMs })
+  /** For a command that is about to be sent with it. */
+  protected waitForCommandAck(command: number, options: AckWaitOptions = {}): AckWait {
+    const { scheduler, notices } = this.#host
+    return new AckWait(scheduler, options, {
+      refused: result => this.#refusal(command, result),
+      timedOut: timeoutMs =>
+        new CommandUnanswered(describeTimeout(command, timeoutMs, this.#log, notices(), scheduler.nowMs())),
+    })
+  }
+
+  protected toVehicle(command: number, params: CommandParams): MessageOf<"COMMAND_LONG"> {
+    const { systemId = 1, componentId = 1 } = this.#host.vehicle() ?? {}
+    return {
+      type: "COMMAND_LONG",
+      command,
+      targetSystem: systemId,
+      targetComponent: componentId,
+      confirmation: 0,
+      params,
+    }
   }
 
   processCommandAck(ack: CommandAck, systemId: number, componentId: number): void {
@@ -124,15 +121,15 @@ export class CommandSender implements VehicleCommands {
   }
 
   resolveCommandAckWaiters(ack: CommandAck): void {
-    this.#waits.settle(ack, this.#askers.hear(ack))
+    this.#sent.hear(ack)
   }
 
   rejectCommandAckWaiters(error: Error): void {
-    this.#waits.rejectAll(error)
+    for (const listener of this.#sent.listeners) listener.giveUp(error)
   }
 
   getDiagnostics(): { readonly pendingAcknowledgements: number } {
-    return { pendingAcknowledgements: this.#waits.size }
+    return { pendingAcknowledgements: this.#sent.listeners.length }
   }
 
   reset(): void {
@@ -152,15 +149,6 @@ export class CommandSender implements VehicleCommands {
       const leftMs = Math.min(REASON_WAIT_MS, refusedAtMs + REASON_WAIT_MS - scheduler.nowMs())
       if (leftMs > 0) await sleepOn(scheduler, leftMs)
       return describe()
-    })
-  }
-
-  #beginWait(command: number, asker: number, options: CommandOptions): Wait<CommandAck> {
-    return this.waitForCommandAck(command, options.ackTimeoutMs, {
-      asker,
-      rejectOnFailure: options.rejectAckOnFailure ?? true,
-      ...(options.requireFinalAck && { requireFinalAck: true }),
-      ...(options.ownAck && { ownAck: true }),
     })
   }
 

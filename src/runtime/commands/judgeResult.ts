@@ -1,6 +1,6 @@
 // Some commands tell the user themselves how they ended: one sentence for each result of the vehicle.
 import { MAV_RESULT } from "../../protocol/enumerations"
-import type { CommandAck } from "./AckWaits"
+import type { CommandAck } from "./SentCommands"
 
 const CANCELLED = 6
 

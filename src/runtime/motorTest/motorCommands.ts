@@ -20,7 +20,6 @@ export async function driveMotor(
     {
       ...options,
       waitForAck: true,
-      ownAck: true,
       meaning: throttlePercent === 0 ? "stop" : "start",
       refuseAtOnce: true,
     },

@@ -386,6 +386,35 @@ describe("commands", () => {
     expect(commands()).toHaveLength(times)
   })
 
+  test("a return goes out until it is heard, too, where no heartbeat has shown our last switch yet", async () => {
+    const { vehicle, planner, outcome, commands } = await meet()
+    expect(await outcome(planner.setMode(5), 100)).toBe("飞控已接受命令 · 以实时状态为准")
+    vehicle.whenHearing("COMMAND_LONG", { lose: true, times: 3, where: ({ command }) => command === 176 })
+    expect(await outcome(planner.setMode(6), 3500)).toBe("飞控已接受命令 · 以实时状态为准")
+    expect(commands()).toEqual(["176 1 5", ...Array(4).fill("176 1 6")])
+  })
+
+  test("a heartbeat proves a mode whose answer was lost, unless the vehicle was in it before", async () => {
+    const { vehicle, planner, outcome } = await meet()
+    vehicle.whenSaying("COMMAND_ACK", { lose: true })
+    expect(await outcome(planner.setMode(5), 1100)).toBe("飞控已接受命令 · 以实时状态为准")
+    expect(await outcome(planner.setMode(5), 10_200)).toBe("命令超时，执行结果未知，请检查遥测。")
+  })
+
+  test("a refusal goes with its vehicle, but what broke off with it is told", async () => {
+    const { clock, vehicle, planner, outcome } = await meet()
+    vehicle.onCommand(179, 4)
+    expect(await outcome(planner.command(179, [1]), 100)).toContain("执行失败")
+    vehicle.exchange({ uid: 50 })
+    await clock.passAsync(9000)
+    expect(planner.getSnapshot()).toMatchObject({ connected: true, error: "", status: "本地草稿" })
+    vehicle.onCommand(179, 5)
+    void outcome(planner.command(179, [1]))
+    vehicle.exchange({ uid: 60 })
+    await clock.passAsync(9000)
+    expect(planner.getSnapshot().error).toContain("连接改变")
+  })
+
   test("late answers to a return that went out three times say nothing of the next mode", async () => {
     const { vehicle, planner, outcome, commands } = await meet()
     vehicle.onCommand(176, 0)

@@ -11,26 +11,19 @@ import type { RuntimeSnapshot, VehicleIdentity } from "../../contracts/vehicle"
 import { isOtherVehicle, refuse } from "../../editing/guards"
 import { modeAbbreviation } from "../../metadata/flightModeLabels"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import { Askers } from "../../runtime/commands/Askers"
 import { FLIGHT_PLANNER_COMMANDS } from "../../runtime/guards"
 import {
   COMMAND_PARAMETERS,
   type Command,
-  CommandStep,
   FLIGHT_COMMAND,
   type FlightMode,
+  ModeStep,
   modeCommand,
   offeredModes,
   requiredMode,
+  stepFor,
 } from "./flight/commands"
-import {
-  type FlightFacts,
-  factsIn,
-  isForThisStation,
-  NO_FACTS,
-  PLANNER_HEARS,
-  STATION,
-} from "./flight/flightFacts"
+import { type FlightFacts, factsIn, isForThisStation, NO_FACTS, PLANNER_HEARS } from "./flight/flightFacts"
 import type { Operation, OperationProgress, VehicleLine } from "./flight/Operation"
 import { isStickMapNew, readStickChannels, type StickChannels } from "./flight/stickChannels"
 import { areValidSticks, releaseMessage, sticksMessage } from "./flight/sticks"
@@ -120,16 +113,18 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   readonly #kept = new WeakSet<Plan>()
   #work: Work = { busy: false, status: DRAFT, error: "", progress: 0 }
   #operation: Pick<Operation<unknown>, "isRunning" | "receive" | "supervise" | "cancel"> | undefined
+  /** The vehicle with which the last work was done. */
+  #workLine: VehicleLine | undefined
   /** Comes when the present work has ended, well or not. */
   #workEnded: Promise<unknown> = Promise.resolve()
-  #askers: Askers
+  /** For which we have asked last, while no heartbeat has shown it. */
+  #askedMode: number | null = null
   /** Nothing while manual control is off. */
   #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
   #isSendingSticks = false
 
   constructor(clock: Scheduler, desktop = false) {
     this.#clock = clock
-    this.#askers = new Askers(STATION.componentId, clock)
     this.#desktop = desktop
   }
 
@@ -194,13 +189,16 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #leaveVehicle(reason: string): void {
     this.stopControl()
     this.cancel(reason)
-    if (this.#work.status === ACCEPTED) this.#show({ status: DRAFT })
+    const { busy, status, error } = this.#work
+    const isAnswer = status === ACCEPTED || (error !== "" && this.#workLine === this.#line)
+    // What breaks off just now is told a moment later, and stays.
+    if (isAnswer && !busy) this.#show({ status: DRAFT, error: "" })
     for (const kind of [MISSION, FENCE] as const) this.#doubt(kind, DRAFT)
     this.#onVehicle.meet(undefined)
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
-    this.#askers = new Askers(STATION.componentId, this.#clock)
+    this.#askedMode = null
     this.#lossListeners.tell()
   }
 
@@ -240,10 +238,8 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowMs()) }
     if (message.type === "MISSION_CURRENT" && this.#onVehicle.isContradictedBy(message.total))
       this.#doubt(MISSION, "飞控上的任务已改变；请重新读取核对。")
-    if (!isForThisStation(message)) return
-    const heard =
-      message.type === "COMMAND_ACK" ? { ...message, targetComponent: this.#askers.hear(message) } : message
-    if (this.#operation?.isRunning) this.#operation.receive(heard)
+    if (this.#facts.mode === this.#askedMode) this.#askedMode = null
+    if (isForThisStation(message) && this.#operation?.isRunning) this.#operation.receive(message)
   }
 
   #tick(): void {
@@ -296,6 +292,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     steps: () => Promise<Result>,
   ): Promise<Result> {
     this.stopControl()
+    this.#workLine = this.#line
     this.#show({ about: undefined, ...first, busy: true, error: "", progress: 0 })
     const work = this.#finish(steps, onFailure)
     this.#workEnded = work.catch(() => {})
@@ -457,12 +454,12 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     const before = this.#facts.mode
     if (mode !== null && mode !== before) {
       const name = this.#nameMode(mode)
-      await this.#run(this.#createStep(line, modeCommand(mode), true), `正在切换至 ${name} · 等待心跳确认`)
+      await this.#runStep(line, modeCommand(mode), `正在切换至 ${name} · 等待心跳确认`, ModeStep)
     }
     if (line !== this.#line) throw new Error("连接已改变，后续动作已停止。")
     this.guard()
     if (mode !== null && mode !== this.#facts.mode) throw new Error("飞行模式已改变，后续动作已停止。")
-    await this.#run(this.#createStep(line, command), AWAITING_ANSWER).catch(thrown => {
+    await this.#runStep(line, command, AWAITING_ANSWER).catch(thrown => {
       if (mode === null || mode === before) throw thrown
       // A return or a landing has ended for nothing, and the vehicle doesn't take it up again.
       const change = `飞控已离开 ${this.#nameMode(before)}，停留在 ${this.#nameMode(mode)}；请按需切换飞行模式。`
@@ -471,16 +468,12 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#report({ status: ACCEPTED, progress: 100 })
   }
 
-  #createStep(line: VehicleLine, command: Command, isModeStep = false): CommandStep {
-    const { armed, vehicle } = this.getSnapshot()
-    return new CommandStep(line, this.#report, command, {
-      isModeStep,
-      isPlane: vehicle === "ArduPlane",
-      modeBefore: this.#facts.mode,
-      askers: this.#askers,
-      // A plane without GPS doesn't know that it flies: it disarms in the air when it is told to.
-      canTakeBack: armed === false && vehicle === "ArduCopter",
-    })
+  #runStep(line: VehicleLine, command: Command, status: string, Given?: typeof ModeStep): Promise<void> {
+    const { armed, vehicle, mode } = this.getSnapshot()
+    const situation = { isPlane: vehicle === "ArduPlane", armed, mode, askedMode: this.#askedMode }
+    const Step = Given ?? stepFor(command, situation)
+    if (command.id === FLIGHT_COMMAND.setMode) this.#askedMode = command.params[1] ?? null
+    return this.#run(new Step(line, this.#report, command, situation), status)
   }
 
   #nameMode(mode: number | null): string {

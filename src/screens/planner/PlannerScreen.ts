@@ -86,6 +86,8 @@ class PlannerScreen {
   readonly #editor: PlanEditor
   readonly #panels
   #note = ""
+  /** The planner's, as it was drawn last. */
+  #error = ""
 
   constructor(ports: PlannerPorts) {
     const { planner, overview, clock, saveFile, isSimulated } = ports
@@ -151,8 +153,11 @@ class PlannerScreen {
   #parts(): Readonly<Record<PartName, Content>> {
     const { control, flight, telemetry, hud, map } = this.#panels
     const snapshot = this.#ports.planner.getSnapshot()
-    const { connected, desktop, otherVehicle, replaced } = snapshot
+    const { connected, desktop, otherVehicle, replaced, error } = snapshot
     const { view } = this.#editor
+    // A refusal goes with its vehicle.
+    if (error !== this.#error && this.#error === this.screen.failure()) this.screen.clearFailure()
+    this.#error = error
     return {
       head: [
         pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`)),

@@ -162,7 +162,7 @@ async function tell(
   calibrating: 0 | 1,
   ackTimeoutMs: number,
 ): Promise<number | undefined> {
-  const options = { waitForAck: true, rejectAckOnFailure: false, ownAck: true, ackTimeoutMs }
+  const options = { waitForAck: true, rejectAckOnFailure: false, ackTimeoutMs }
   const answer = await runtime
     .sendCommand(MAV_CMD.PREFLIGHT_CALIBRATION, [0, 0, 0, calibrating, 0, 0, 0], options)
     .catch(() => undefined)

@@ -3,13 +3,13 @@
 import { errorText } from "../../../basics/errorText"
 import type { MavlinkMessage } from "../../../contracts/messages"
 import type { Scheduler } from "../../../contracts/Scheduler"
-import type { MessageLink } from "../../../contracts/services"
 import type { VehicleIdentity } from "../../../contracts/vehicle"
+import type { ArduPilotRuntime } from "../../../runtime/ArduPilotRuntime"
 
 /** The way to the vehicle that was there when the operation began. */
 export type VehicleLine = {
   readonly vehicle: Pick<VehicleIdentity, "systemId" | "componentId">
-  readonly send: MessageLink["send"]
+  readonly send: ArduPilotRuntime["sendFlightPlanner"]
   readonly clock: Scheduler
 }
 

@@ -3,13 +3,13 @@
 // until the vehicle has heard it.
 
 import { errorText } from "../../../basics/errorText"
-import type { MavlinkMessage, MessageOf } from "../../../contracts/messages"
+import type { MavlinkMessage } from "../../../contracts/messages"
 import type { RuntimeSnapshot } from "../../../contracts/vehicle"
 import { isOtherVehicle } from "../../../editing/guards"
 import { COPTER_MODE_LABELS, PLANE_MODE_LABELS } from "../../../metadata/flightModeLabels"
 import { readParameterValue } from "../../../parameters/snapshotReaders"
 import { MAV_CMD, MAV_MODE_FLAG, MAV_RESULT } from "../../../protocol/enumerations"
-import type { Askers } from "../../../runtime/commands/Askers"
+import type { AnswerListener, CommandAck } from "../../../runtime/commands/SentCommands"
 import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
 
 export const FLIGHT_COMMAND = {
@@ -70,99 +70,89 @@ const REFUSAL_WORDS: Readonly<Record<number, string>> = {
   6: "取消",
 }
 
-/** "返航" and "降落". */
-function isRescue({ id, params: [, mode] }: Command, isPlane: boolean): boolean {
-  if (id === FLIGHT_COMMAND.startLanding) return isPlane
-  const modes: readonly unknown[] = isPlane
-    ? [PLANE_MODE.returnHome]
-    : [COPTER_MODE.returnHome, COPTER_MODE.land]
-  return id === FLIGHT_COMMAND.setMode && modes.includes(mode)
-}
-
-export type CommandRole = {
-  /** Another command follows, and needs the mode that this one switches to. */
-  readonly isModeStep?: boolean
+/** How things stand when a command is given. */
+export type Situation = {
   readonly isPlane: boolean
-  readonly modeBefore: number | null
-  readonly askers: Askers
-  /** The vehicle stands on the ground, and would refuse to disarm in flight. */
-  readonly canTakeBack: boolean
+  readonly armed: boolean | null
+  readonly mode: number | null
+  /** For which the vehicle was asked last, while no heartbeat has shown it. */
+  readonly askedMode: number | null
 }
 
-/**
- * Succeeds when the command is accepted and, for a mode step, a heartbeat shows the mode too. A return or a landing
- * needs only one of the two.
- */
-export class CommandStep extends Operation<void> {
-  readonly #command: Command
-  readonly #role: CommandRole
-  readonly #isRescue: boolean
-  /** The mode that shows the command carried out. */
-  readonly #awaitedMode: number | undefined
+/** The mode that shows the command carried out. One in which the vehicle was before shows nothing. */
+function provingMode({ id, params }: Command, { isPlane, mode }: Situation): number | undefined {
+  const landing = isPlane && id === FLIGHT_COMMAND.startLanding ? PLANE_MODE.auto : undefined
+  const proof = id === FLIGHT_COMMAND.setMode ? params[1] : landing
+  return proof === mode ? undefined : proof
+}
+
+/** Succeeds when the command is accepted, or when a heartbeat shows the mode that it brings. */
+export class CommandStep extends Operation<void> implements AnswerListener {
+  protected readonly command: Command
+  protected readonly situation: Situation
+  protected isAnswered = false
+  protected isShown = false
+  readonly #provingMode: number | undefined
   readonly #dueMs: number
-  #asker = 0
-  #sentAtMs = 0
-  #isRepeating: boolean
-  #isAnswered = false
-  #isShown = false
-  #canTakeBack: boolean
 
   constructor(
     line: VehicleLine,
     report: (progress: OperationProgress) => void,
     command: Command,
-    role: CommandRole,
+    situation: Situation,
   ) {
     super(line, report)
-    this.#command = command
-    this.#role = role
-    this.#isRescue = isRescue(command, role.isPlane)
-    // A plane that flies its mission already shows nothing new when it heads for the landing.
-    const landingMode = role.modeBefore === PLANE_MODE.auto ? undefined : PLANE_MODE.auto
-    this.#awaitedMode = command.id === FLIGHT_COMMAND.setMode ? command.params[1] : landingMode
-    this.#isRepeating = this.#isRescue
-    this.#canTakeBack = role.canTakeBack && command.id === FLIGHT_COMMAND.arm && command.params[0] === 1
+    this.command = command
+    this.situation = situation
+    this.#provingMode = provingMode(command, situation)
     this.#dueMs = line.clock.nowMs() + ANSWER_WITHIN_MS
   }
 
   start(): void {
-    this.#sendCommand(this.#command)
+    this.sendCommand(this.command)
   }
 
-  /**
-   * A link that has stalled may deliver the arming much later, when somebody is back at the propellers. So the way back
-   * follows it.
-   */
-  override cancel(reason: string): void {
-    if (!this.isRunning) return
-    this.fail(reason)
-    if (!this.#canTakeBack || this.#isAnswered) return
-    this.#sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
+  get isWaiting(): boolean {
+    return this.isRunning
   }
+
+  hear({ result, progress }: CommandAck): void {
+    if (!this.isRunning) return
+    if (result === MAV_RESULT.IN_PROGRESS) {
+      this.report({ status: "飞控执行中", progress })
+      return
+    }
+    this.isAnswered = true
+    if (result !== MAV_RESULT.ACCEPTED)
+      this.fail(
+        `飞控${REFUSAL_WORDS[result] ?? "拒绝"}命令（MAV_RESULT ${result}）；请检查飞行模式和飞控消息。`,
+      )
+    else if (this.isDone) this.succeed()
+  }
+
+  /** With its vehicle, the controller cancels the step. */
+  giveUp(): void {}
 
   receive(message: MavlinkMessage): void {
-    if (message.type === "COMMAND_ACK" && message.command === this.#command.id) this.#hearAnswer(message)
-    if (message.type === "HEARTBEAT") this.#hearHeartbeat(message)
-    const isDone = this.#role.isModeStep ? this.#isAnswered && this.#isShown : this.#isAnswered
-    if (isDone || (this.#isRescue && this.#isShown)) this.succeed()
+    if (message.type !== "HEARTBEAT") return
+    this.isShown = message.customMode === this.#provingMode
+    if (this.isDone) this.succeed()
   }
 
   supervise(): void {
-    const nowMs = this.line.clock.nowMs()
-    if (nowMs >= this.#dueMs)
-      this.cancel(
-        this.#role.isModeStep
-          ? "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
-          : "命令超时，执行结果未知，请检查遥测。",
-      )
-    else if (this.#isRepeating && nowMs - this.#sentAtMs >= REPEATED_AFTER_MS)
-      this.#sendCommand(this.#command)
+    if (this.line.clock.nowMs() >= this.#dueMs) this.cancel(this.timeoutText)
+  }
+
+  protected get isDone(): boolean {
+    return this.isAnswered || this.isShown
+  }
+
+  protected get timeoutText(): string {
+    return "命令超时，执行结果未知，请检查遥测。"
   }
 
   /** What was never sent needs no way back, so this fails where `send` cancels. */
-  #sendCommand({ id, params }: Command): void {
-    this.#asker = this.#role.askers.choose(id, params.join())
-    this.#sentAtMs = this.line.clock.nowMs()
+  protected sendCommand({ id, params }: Command): void {
     const message: MavlinkMessage = {
       type: "COMMAND_LONG",
       targetSystem: this.line.vehicle.systemId,
@@ -171,29 +161,83 @@ export class CommandStep extends Operation<void> {
       confirmation: 0,
       params: Array.from({ length: COMMAND_PARAMETERS }, (_, index) => params[index] ?? 0),
     }
-    this.line
-      .send(message, { componentId: this.#asker })
-      .catch(thrown => this.fail(errorText(thrown, "飞控未连接。")))
-  }
-
-  #hearAnswer({ result, progress, targetComponent }: MessageOf<"COMMAND_ACK">): void {
-    if (targetComponent !== this.#asker) return
-    this.#isRepeating = false
-    if (result === MAV_RESULT.IN_PROGRESS) {
-      this.report({ status: "飞控执行中", progress })
-      return
-    }
-    this.#isAnswered = true
-    if (result !== MAV_RESULT.ACCEPTED)
-      this.fail(
-        `飞控${REFUSAL_WORDS[result] ?? "拒绝"}命令（MAV_RESULT ${result}）；请检查飞行模式和飞控消息。`,
-      )
-  }
-
-  #hearHeartbeat({ baseMode, customMode }: MessageOf<"HEARTBEAT">): void {
-    if ((baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0) this.#canTakeBack = false
-    this.#isShown = customMode === this.#awaitedMode
-    // In a third mode the pilot has taken over by his switch.
-    if (!this.#isShown && customMode !== this.#role.modeBefore) this.#isRepeating = false
+    this.line.send(message, this).catch(thrown => this.fail(errorText(thrown, "飞控未连接。")))
   }
 }
+
+/** Another command follows, and needs this mode: it must be accepted, and a heartbeat must show it. */
+export class ModeStep extends CommandStep {
+  protected override get isDone(): boolean {
+    return this.isAnswered && this.isShown
+  }
+
+  protected override get timeoutText(): string {
+    return "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
+  }
+}
+
+/** "返航" and "降落": sent until the vehicle has heard it, or the pilot has taken over by his switch. */
+class RescueStep extends CommandStep {
+  #isRepeating = true
+  #sentAtMs = 0
+
+  static serves({ id, params: [, mode] }: Command, { isPlane }: Situation): boolean {
+    if (id === FLIGHT_COMMAND.startLanding) return isPlane
+    const modes: readonly unknown[] = isPlane
+      ? [PLANE_MODE.returnHome]
+      : [COPTER_MODE.returnHome, COPTER_MODE.land]
+    return id === FLIGHT_COMMAND.setMode && modes.includes(mode)
+  }
+
+  override hear(answer: CommandAck): void {
+    this.#isRepeating = false
+    super.hear(answer)
+  }
+
+  override receive(message: MavlinkMessage): void {
+    super.receive(message)
+    const { mode, askedMode } = this.situation
+    // Our own last switch may show only now.
+    if (message.type === "HEARTBEAT" && ![mode, askedMode].includes(message.customMode))
+      this.#isRepeating = false
+  }
+
+  override supervise(): void {
+    super.supervise()
+    const isDue = this.line.clock.nowMs() - this.#sentAtMs >= REPEATED_AFTER_MS
+    if (this.isRunning && this.#isRepeating && isDue) this.sendCommand(this.command)
+  }
+
+  protected override sendCommand(command: Command): void {
+    this.#sentAtMs = this.line.clock.nowMs()
+    super.sendCommand(command)
+  }
+}
+
+/**
+ * A link that has stalled may deliver the arming much later, when somebody is back at the propellers. So the way back
+ * follows an arming that was given up.
+ */
+class ArmingStep extends CommandStep {
+  #isArmed = false
+
+  /** Where the vehicle stands on the ground. A plane without GPS doesn't know that it flies, and would obey in the air. */
+  static serves({ id, params }: Command, { isPlane, armed }: Situation): boolean {
+    return id === FLIGHT_COMMAND.arm && params[0] === 1 && armed === false && !isPlane
+  }
+
+  override receive(message: MavlinkMessage): void {
+    super.receive(message)
+    if (message.type === "HEARTBEAT" && (message.baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0)
+      this.#isArmed = true
+  }
+
+  override cancel(reason: string): void {
+    if (!this.isRunning) return
+    this.fail(reason)
+    if (!this.isAnswered && !this.#isArmed) this.sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
+  }
+}
+
+export const stepFor = (command: Command, situation: Situation): typeof CommandStep =>
+  [RescueStep, ArmingStep].find(Step => Step.serves(command, situation)) ?? CommandStep

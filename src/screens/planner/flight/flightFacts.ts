@@ -40,7 +40,6 @@ export const PLANNER_HEARS: ReadonlySet<MavlinkMessageType> = new Set([
   "MISSION_REQUEST_INT",
   "MISSION_ITEM",
   "MISSION_ITEM_INT",
-  "COMMAND_ACK",
 ])
 
 /** Before its first fix, a plane drifts some metres around latitude and longitude 0. */
@@ -80,7 +79,5 @@ export const STATION = { systemId: 255, componentId: 190 }
 export function isForThisStation(message: MavlinkMessage): boolean {
   const isUs = (system: number, component: number) =>
     [0, STATION.systemId].includes(system) && [0, STATION.componentId].includes(component)
-  // Our commands are sent in the name of several components.
-  if (message.type === "COMMAND_ACK") return isUs(message.targetSystem, 0)
   return !("target_system" in message) || isUs(message.target_system, message.target_component)
 }
