@@ -243,13 +243,13 @@ export class SerialConfigurationController extends EditingController<
     this.#refuseWhileBusy()
     const { runtime } = this.pass(REBOOT_GUARD)
     if (!runtime.reboot) throw new Error(NO_REBOOT)
-    const isCurrent = this.joinTurn()
     this.update({ busy: true, error: "", note: "", progress: "正在请求重启…" })
     const result = await runtime.reboot().then(
       () => ({ note: "已请求重启，请等待飞控恢复连接。" }),
       failure => ({ error: `重启未确认：${errorText(failure, "请检查连接。")}` }),
     )
-    if (!isCurrent()) return
+    // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
+    if (runtime !== this.runtime) return
     this.update({ ...result, busy: false, progress: "" })
     if (!("error" in result)) await this.#reconnect()
   }

@@ -211,9 +211,10 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
   }
 
   async reboot(): Promise<void> {
-    await this.#action("重启飞控", async ({ runtime, check }) => {
+    await this.#action("重启飞控", async ({ runtime }) => {
       await runtime.reboot()
-      check()
+      // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
+      if (runtime !== this.runtime) throw new Error(OVERTAKEN)
       this.update({ notice: "已发送重启飞控请求，请等待飞控重启后重新连接。" })
     })
     await this.#reconnect()
