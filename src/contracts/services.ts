@@ -189,6 +189,7 @@ export type CanBusSnapshot = {
 export type CanBusServiceHost = {
   /** Completes once the vehicle has accepted to forward this bus. */
   readonly confirmForward: (bus: number) => Promise<void>
+  readonly sendCommand: SendCommand
   readonly scheduler: Scheduler
   readonly session: MessageLink & {
     readonly sendTogether: (messages: readonly MavlinkMessage[]) => Promise<void>

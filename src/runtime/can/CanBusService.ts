@@ -14,7 +14,7 @@ import type {
 } from "../../contracts/services"
 import { ESC_STATUS_TYPE_ID } from "../../protocol/droneCan/payloads"
 import { CanChannel, READ_TYPE_IDS } from "./CanChannel"
-import { ForwardCommands } from "./ForwardCommands"
+import { sendCanForward } from "./ForwardCommands"
 import { ForwardedBus } from "./ForwardedBus"
 import { otherBoardRefusal } from "./firmwareBoard"
 import { isUpdateRunning } from "./NodeFirmwareUpdate"
@@ -37,10 +37,11 @@ const noSuchNode = (nodeId: number) => `No DroneCAN node ${nodeId}`
 
 export class CanBusService implements Service {
   readonly #host: CanBusServiceHost
-  readonly #commands: ForwardCommands
   readonly #lifecycle = new Turns()
   #status: CanBusSnapshot["status"] = "idle"
   #error: string | undefined
+  /** The last one that was asked for. */
+  #bus = 1
   #lastFrameAtMs: number | undefined
   /** These two are there exactly while the status is "active". */
   #forwarded: ForwardedBus | undefined
@@ -51,7 +52,6 @@ export class CanBusService implements Service {
 
   constructor(host: CanBusServiceHost) {
     this.#host = host
-    this.#commands = new ForwardCommands(host)
   }
 
   /** The same object while nothing has changed, and otherwise the same nodes and lists where they haven't. */
@@ -83,10 +83,11 @@ export class CanBusService implements Service {
     if (this.#forwarded?.context.channel.bus === bus) return
     if (this.#forwarded) void this.stop()
     const isCurrent = this.#lifecycle.begin()
+    this.#bus = bus
     this.#error = undefined
     this.#enter("requesting")
     try {
-      await this.#commands.request(bus, isCurrent)
+      await this.#host.confirmForward(bus)
       if (isCurrent()) this.#open(bus)
     } catch (failure) {
       if (!isCurrent()) return
@@ -101,14 +102,13 @@ export class CanBusService implements Service {
     this.#close()
     if (this.#status !== "stopping") this.#host.appendStatusEntry("info", "CAN: forwarding stopped.")
     this.#enter("stopping")
-    await this.#commands.sendCanForward(0)
+    await sendCanForward(this.#host, this.#bus, [])
     if (isCurrent()) this.#enter("idle")
   }
 
   reset(): void {
     this.#lifecycle.begin()
     this.#close()
-    this.#commands.forget()
     this.#status = "idle"
     this.#error = undefined
     this.#lastFrameAtMs = undefined
@@ -190,8 +190,8 @@ export class CanBusService implements Service {
       fail: text => this.#fail(text),
     })
     this.#lastFrameAtMs = undefined
-    this.#lastForwardArmAtMs = scheduler.nowMs()
-    this.#pollTimer = scheduler.repeat(() => this.#tick(bus), CAN_POLL_INTERVAL_MS)
+    this.#keepForwarding(this.#forwarded)
+    this.#pollTimer = scheduler.repeat(() => this.#tick(), CAN_POLL_INTERVAL_MS)
     appendStatusEntry("info", `CAN: forwarding bus ${bus} via MAV_CMD_CAN_FORWARD.`)
     this.#enter("active")
   }
@@ -203,14 +203,17 @@ export class CanBusService implements Service {
     this.#forwarded = undefined
   }
 
-  #tick(bus: number): void {
+  #tick(): void {
     const nowMs = this.#host.scheduler.nowMs()
     const forwarded = this.#forwarded
-    if (forwarded && nowMs - this.#lastForwardArmAtMs >= CAN_FORWARD_REARM_MS) {
-      this.#lastForwardArmAtMs = nowMs
-      void this.#commands.sendCanForward(bus, this.#wantedTypeIds(forwarded))
-    }
-    forwarded?.tick(nowMs)
+    if (!forwarded) return
+    if (nowMs - this.#lastForwardArmAtMs >= CAN_FORWARD_REARM_MS) this.#keepForwarding(forwarded)
+    forwarded.tick(nowMs)
+  }
+
+  #keepForwarding(forwarded: ForwardedBus): void {
+    this.#lastForwardArmAtMs = this.#host.scheduler.nowMs()
+    void sendCanForward(this.#host, this.#bus, this.#wantedTypeIds(forwarded))
   }
 
   /** The reports of ESCs alone can fill a radio. There they wait until all is read, and the motors can turn. */
