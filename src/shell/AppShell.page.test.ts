@@ -5,6 +5,7 @@ import { ListenerSet } from "../basics/ListenerSet"
 import type { OverviewSnapshot, PageView } from "../contracts/pages"
 import { emptyOverview, sampleOverview } from "../ui/gallery/sampleOverview"
 import { AppShell } from "./AppShell"
+import { reasonAgainstClosing } from "./closing"
 import { createConnection } from "./connection/createConnection"
 import { type Controllers, createControllers } from "./controllers"
 import { createFacade } from "./facade"
@@ -158,7 +159,9 @@ test("motors that don't take their stop are warned of on every page, also withou
   await expect.poll(() => text("#notice"), { timeout: 3000 }).toContain("电机可能仍在转动")
   report(emptyOverview)
   expect(text("#notice")).toContain("电机可能仍在转动")
+  expect(reasonAgainstClosing(controllers)).toContain("电机可能仍在转动")
   controllers.turningMotors.stopped()
+  expect(reasonAgainstClosing(controllers)).toBe("")
   expect(text("#notice")).toContain("连接意外断开")
 })
 

@@ -4,6 +4,7 @@
 import { sleepOn } from "../../basics/deadlines"
 import { ListenerSet } from "../../basics/ListenerSet"
 import { Turns } from "../../basics/Turns"
+import type { Held } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { SendCommand } from "../../contracts/services"
 import { stopMotors } from "./motorCommands"
@@ -37,6 +38,11 @@ export class TurningMotors {
 
   get places(): readonly number[] {
     return this.#isTimeOver() ? [] : this.#places
+  }
+
+  /** A closed window can't repeat its stop, nor send one over the next link. */
+  held(): Held {
+    return this.places.length > 0 ? { closing: "停止未获确认，电机可能仍在转动。" } : {}
   }
 
   /** Motors may be turning although they were told to stop. */

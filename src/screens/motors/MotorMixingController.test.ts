@@ -226,7 +226,7 @@ describe("tests", () => {
       const hear = deafen()
       await finish(Promise.resolve(motors[end]()), 3200)
       expect(shown()).toMatchObject({ error: "停止指令未获确认，请检查电机。", note: "", mayBeTurning: true })
-      expect(motors.held().closing).toBe("停止未获确认，电机可能仍在转动。")
+      expect(motors.held()).toHaveProperty("release")
       hear()
       await clock.passAsync(500)
       expect(motors.held()).toEqual({})

@@ -83,10 +83,9 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
     return this.#halt({})
   }
 
-  /** A closed window can't repeat its stop. So the motors stop first, and the window waits for the answer. */
+  /** The motors stop first, and the window waits for the answer. TurningMotors knows whether it came. */
   held(): Held {
-    if (!mayBeTurning(this.state, this.vehicle)) return {}
-    return { closing: "停止未获确认，电机可能仍在转动。", release: () => this.stop() }
+    return mayBeTurning(this.state, this.vehicle) ? { release: () => this.stop() } : {}
   }
 
   // ---- The wizard
