@@ -59,7 +59,7 @@ export class SentCommands {
     return asker
   }
 
-  /** An answer counts for the oldest command that waits for it, and for all that say the same. */
+  /** It counts for the oldest command that still waits, and for all that say the same. */
   hear(answer: CommandAck): void {
     const unanswered = this.#unanswered(answer.command)
     // Firmware up to 4.1 names nobody, nor does any when it starts a CompassMot.
@@ -78,7 +78,7 @@ export class SentCommands {
     const unanswered = this.#unanswered(command)
     const last = unanswered.at(-1)
     if (last?.meaning === meaning) return last.asker
-    // Before the first stand those that nobody waits for.
+    // One without an open question, or the one whose last question is the oldest.
     const lastUse = (asker: number) => unanswered.findLastIndex(sent => sent.asker === asker)
     const [asker = 0] = this.#askers.toSorted((one, other) => lastUse(one) - lastUse(other))
     this.#sent = this.#sent.filter(

@@ -8,7 +8,6 @@ import { isLinkUp, isSilent, isTableComplete } from "../../editing/guards"
 import { type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { AccelCalibrationVerdict } from "../../runtime/calibration/accelCalibrationVerdict"
-import { CommandUnanswered } from "../../runtime/commands/CommandRefusal"
 import { AutoConfirm, type WaitingPose } from "./AutoConfirm"
 import {
   CalibrationHost,
@@ -165,7 +164,6 @@ export class CalibrationController extends VehicleController<
     try {
       await runtime?.reboot().catch(failure => {
         // A vehicle may be gone before it has answered.
-        if (failure instanceof CommandUnanswered) return
         if (this.vehicle?.connection.kind === "connected") throw failure
       })
       // Whoever disconnects meanwhile wants no reconnect.
