@@ -1,5 +1,5 @@
 // Changes that wait to be written, in the order in which they were first made. Each change makes a new map.
-import type { ParameterDraft, WriteReview } from "../contracts/pages"
+import type { Held, ParameterDraft, WriteReview } from "../contracts/pages"
 import type { ParameterEntry } from "../contracts/parameters"
 import { parameterValuesEqual } from "../parameters/values"
 
@@ -24,6 +24,10 @@ export function withoutDraft<Draft>(
 ): ReadonlyMap<string, Draft> {
   return new Map([...drafts].filter(([other]) => other !== id))
 }
+
+/** For `held()` of a controller whose changes wait: the window asks before it closes. `page` as the user knows it. */
+export const heldChanges = (page: string, areWaiting: boolean): Held =>
+  areWaiting ? { closing: `“${page}”有尚未写入的修改。现在关闭，修改会丢失。` } : {}
 
 /** The token binds the plan to whatever it rests on: the session, a revision, a release, a fingerprint. */
 export function reviewOf<Item extends ParameterDraft>(

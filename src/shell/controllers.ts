@@ -133,7 +133,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
     turningMotors: new TurningMotors(browserScheduler),
     vehicleStarts: new VehicleStarts(),
-    basicTuning: new TuningController(),
+    basicTuning: new TuningController("BASIC 调试"),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),
     logRecording: new LogRecordingController({

@@ -199,7 +199,7 @@ test.each([
   ["cuts", "44", "节点的值与写入的不同：GPS_MIN_ELEV = 44。请核对后重新保存。"],
   ["doesn't answer for", "-100", "参数写入未收到匹配回读，未保存。"],
 ])("a value that the node %s is sent five times, and no SAVE follows", async (how, listed, error) => {
-  const { gps, write, pass, shown, node } = await readBus()
+  const { gps, workbench, write, pass, shown, node } = await readBus()
   gps.losesAnswer = request => how !== "cuts" && request === "write GPS_MIN_ELEV"
   await write({ GPS_MIN_ELEV: "300", GPS1_POS_X: "0.1" })
   await pass(5000)
@@ -211,6 +211,7 @@ test.each([
   )
   expect(shown()).toMatchObject({ pending: false, error })
   expect(shown().drafts).toHaveLength(2)
+  expect(workbench.held().closing).toContain("尚未写入的修改")
 })
 
 test.each([

@@ -8,6 +8,7 @@ import type { Held } from "../../contracts/pages"
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 import type { CanBusSnapshot, CanNode } from "../../contracts/services"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
+import { heldChanges } from "../../editing/drafts"
 import { isDisarmed, isLinkOpen, refuse } from "../../editing/guards"
 import { type FollowedRuntime, type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -206,7 +207,7 @@ export class CanWorkbenchController extends VehicleController<State, CanWorkbenc
   held(): Held {
     return mayStillRead(this.#bus.firmwareUpdate, this.#scheduler.nowMs())
       ? { closing: "正在升级 CAN 节点固件。现在关闭，节点会停留在引导程序中。" }
-      : {}
+      : heldChanges("DroneCAN / UAVCAN", this.state.drafts.length > 0)
   }
 
   protected describe(vehicle: RuntimeSnapshot | undefined): CanWorkbenchSnapshot {

@@ -1,10 +1,10 @@
 // The on-screen display's settings and the layout of its screens. Every change is a draft first; the drafts are
 // checked as a whole, and written together.
-import type { ParameterDraft } from "../../contracts/pages"
+import type { Held, ParameterDraft } from "../../contracts/pages"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { type Drafts, NO_DRAFTS, withDraft, withoutDraft } from "../../editing/drafts"
+import { type Drafts, heldChanges, NO_DRAFTS, withDraft, withoutDraft } from "../../editing/drafts"
 import {
   AT_REST,
   EditingController,
@@ -140,6 +140,10 @@ export class OsdConfigurationController extends EditingController<
   discard(): void {
     if (this.state.busy) throw new Error("请等待写入结束。")
     this.update({ drafts: NO_DRAFTS, error: "" })
+  }
+
+  held(): Held {
+    return heldChanges("OSD 布局", this.state.drafts.size > 0)
   }
 
   // ---- Writing

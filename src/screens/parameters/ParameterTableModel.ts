@@ -6,10 +6,11 @@
 
 import { errorText } from "../../basics/errorText"
 import { withoutUndefined } from "../../basics/records"
+import type { Held } from "../../contracts/pages"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterDefinition } from "../../contracts/profiles"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { NO_DRAFTS, withoutDraft } from "../../editing/drafts"
+import { heldChanges, NO_DRAFTS, withoutDraft } from "../../editing/drafts"
 import { EditingController, type EditingRuntime } from "../../editing/EditingController"
 import { type Guard, guardText, isLinkUp, refuse } from "../../editing/guards"
 import { awaitsRestart } from "../../editing/sinceStart"
@@ -115,6 +116,11 @@ export class ParameterTableModel extends EditingController<
     else this.#drafts.clearDraft(id)
     const originals = id === undefined ? NO_DRAFTS : withoutDraft(this.state.originals, id)
     this.#change({ originals, error: "", note: "" })
+  }
+
+  held(): Held {
+    const { stagedCount, invalidCount } = this.getSnapshot()
+    return heldChanges("参数表", stagedCount + invalidCount > 0)
   }
 
   setSkipPortable(skipPortable: boolean): void {

@@ -1,10 +1,11 @@
 // Collects changes to gains, filters and flight feel as drafts, and writes them one by one. The tuning screen and
 // the log review have one each, so that neither ever writes what the other has prepared.
 import { withoutUndefined } from "../../basics/records"
+import type { Held } from "../../contracts/pages"
 import type { WorkbookReference } from "../../contracts/reference"
 import type { TuningDraft, TuningSnapshot, TuningValue } from "../../contracts/tuning"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { NO_DRAFTS, withoutDraft } from "../../editing/drafts"
+import { heldChanges, NO_DRAFTS, withoutDraft } from "../../editing/drafts"
 import {
   AT_REST,
   EditingController,
@@ -50,8 +51,12 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
   #identity = ""
   #cancelled = false
 
-  constructor() {
+  readonly #page: string | undefined
+
+  /** `page`: where drafts wait for the user. The log review keeps none: it writes them at once or drops them. */
+  constructor(page?: string) {
     super(FRESH)
+    this.#page = page
   }
 
   stage(id: string, text: string, reason = "手动修改"): void {
@@ -73,6 +78,11 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
   discard(): void {
     if (this.state.busy) throw new Error("写入期间不能清空。")
     this.update({ drafts: NO_DRAFTS, error: "", note: "" })
+  }
+
+  held(): Held {
+    const areWaiting = [...this.state.drafts.values()].some(({ status }) => status !== "confirmed")
+    return this.#page ? heldChanges(this.#page, areWaiting) : {}
   }
 
   previewInitial(input: InitialTuneInput): InitialTuneProposal[] {

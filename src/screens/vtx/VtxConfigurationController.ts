@@ -5,12 +5,13 @@ import { hasBit, withBit } from "../../basics/bits"
 import { errorText } from "../../basics/errorText"
 import { withoutUndefined } from "../../basics/records"
 import type { IsCurrent } from "../../basics/Turns"
+import type { Held } from "../../contracts/pages"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterOption } from "../../contracts/profiles"
 import type { VtxReference } from "../../contracts/reference"
 import type { VtxTable } from "../../contracts/services"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { type Drafts, NO_DRAFTS, withDraft, withoutDraft } from "../../editing/drafts"
+import { type Drafts, heldChanges, NO_DRAFTS, withDraft, withoutDraft } from "../../editing/drafts"
 import {
   AT_REST,
   EditingController,
@@ -202,6 +203,12 @@ export class VtxConfigurationController extends EditingController<
   discard(): void {
     if (this.state.busy) throw new Error("等待当前操作结束后再撤销。")
     this.update({ ...NO_CHANGES, error: "", note: "草稿已撤销。" })
+  }
+
+  held(): Held {
+    if (!this.#isDirty) return {}
+    const { writes, table } = this.plan()
+    return heldChanges("VTX 图传", writes.length > 0 || table !== undefined)
   }
 
   // ---- The pending table
