@@ -12,6 +12,7 @@ import {
   teachTemperature,
 } from "../../../test/vehicle/calibrations"
 import { loseEcho } from "../../../test/vehicle/parameters"
+import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { CalibrationController } from "./CalibrationController"
 import type { CalibrationTool } from "./CalibrationHost"
 
@@ -22,8 +23,10 @@ const sensors = Object.entries(recordedCopter).filter(([id]) =>
 )
 const COPTER = { parameters: { ...Object.fromEntries(sensors), ...SENSOR_IDS }, switches: SENSOR_SWITCHES }
 
-async function openTool(tool: CalibrationTool) {
-  const { clock, vehicle, runtime } = await meetVehicle(COPTER)
+const UNTOLD = { parameters: { AHRS_ORIENTATION: 0 } }
+
+async function openTool(tool: CalibrationTool, options: VehicleOptions = COPTER) {
+  const { clock, vehicle, runtime } = await meetVehicle(options)
   runtime.showPage("calibration")
   const calibration = new CalibrationController(clock, async () => {})
   calibration.attach(runtime)
@@ -93,6 +96,19 @@ describe("six postures", () => {
     await clock.passAsync(500)
     expect(now()).toMatchObject({ rebootRequired: false, active: false, action: { status: "failed" } })
   })
+})
+
+test("where no parameter tells, as on a simulated vehicle, a success opens the other tools, there only", async () => {
+  const { clock, vehicle, calibration, run, now } = await openTool("accelerometer", UNTOLD)
+  teachPostures(vehicle)
+  calibration.autoConfirm.setAuto(true)
+  expect(() => calibration.open("level")).toThrow("无法确认加速度计校准状态")
+  await run(calibration.start("accelerometer"), 40_000)
+  expect(now()).toMatchObject({ completedTool: "accelerometer", accelVerdict: "calibrated" })
+  calibration.open("level")
+  calibration.attach((await meetVehicle({ ...UNTOLD, uid: 9 })).runtime)
+  await clock.passAsync(500)
+  expect(now().accelVerdict).toBe("unknown")
 })
 
 test("after a success, a second try that fails still needs the restart, but completes nothing", async () => {

@@ -77,9 +77,15 @@ export const isReady = (vehicle: RuntimeSnapshot | undefined): boolean => guardT
 export const readinessReason = (vehicle: RuntimeSnapshot | undefined): string =>
   vehicle?.vehicle ? guardText(VEHICLE_FIT, vehicle) : "等待飞控身份信息。"
 
+/** Simulated boards of all kinds have the same number. */
+const boardKey = ({ hardware, vehicle }: RuntimeSnapshot): string =>
+  `${hardware.board?.uid} ${vehicle?.vehicle}`
+
 export class CalibrationHost {
   readonly #owner: HostOwner
   readonly #accelVerdict = oncePerTable(vehicle => (vehicle ? accelCalibrationVerdict(vehicle) : "unknown"))
+  /** Boards whose accelerometers were calibrated from here. */
+  readonly #calibratedBoards = new Set<string>()
   /** The vehicle with its last whole table. It is shown while the table is read again; nothing is written then. */
   #whole: RuntimeSnapshot | undefined
 
@@ -105,7 +111,20 @@ export class CalibrationHost {
 
   /** Nothing until this vehicle's table has been read. */
   get accelVerdict(): AccelCalibrationVerdict | undefined {
-    return this.#whole && this.#accelVerdict(this.#whole)
+    return this.#whole && this.#judgeAccel(this.#whole)
+  }
+
+  accelCalibrated(): void {
+    const vehicle = this.runtime?.getSnapshot()
+    if (vehicle) this.#calibratedBoards.add(boardKey(vehicle))
+  }
+
+  /** Simulated vehicles have no parameters that would tell. There it counts that a calibration has succeeded. */
+  #judgeAccel(vehicle: RuntimeSnapshot): AccelCalibrationVerdict {
+    const verdict = this.#accelVerdict(vehicle)
+    const isTold =
+      verdict !== "unknown" || !isTableComplete(vehicle) || parametersById(vehicle).has("INS_ACC_ID")
+    return isTold || !this.#calibratedBoards.has(boardKey(vehicle)) ? verdict : "calibrated"
   }
 
   update(changes: Partial<CalibrationState> = {}): void {
@@ -163,7 +182,7 @@ export class CalibrationHost {
 
   requireAccel(): RuntimeSnapshot {
     const vehicle = this.requireReady()
-    const verdict = this.#accelVerdict(vehicle)
+    const verdict = this.#judgeAccel(vehicle)
     if (verdict === "unknown") throw new Error("无法确认加速度计校准状态，请先同步参数。")
     if (verdict === "not-calibrated") throw new Error("请先完成加速度计校准。")
     return vehicle

@@ -98,7 +98,7 @@ class PlannerScreen {
     this.#editor = editor
     this.#panels = {
       control: new ManualControlPanel(host, clock, isSimulated),
-      flight: new FlightPanel(host, () => editor.view),
+      flight: new FlightPanel(host, () => editor.view, isSimulated),
       plan: new PlanPanel(host, { editor, map, saveFile, ask: question => this.screen.ask(question) }),
       telemetry: new TelemetryPanel(host, overview),
       hud: new FlightHud(host, overview),

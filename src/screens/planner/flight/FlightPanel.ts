@@ -1,4 +1,5 @@
 // The card from which the vehicle is commanded, with the state of whatever runs. Every command asks first.
+import { refuse } from "../../../editing/guards"
 import {
   button,
   card,
@@ -22,6 +23,7 @@ const ACTION_CHOICES = LISTED_ACTIONS.map(({ label }, value) => ({ label, value 
 export class FlightPanel {
   readonly #host: PanelHost
   readonly #edited: () => Pick<EditorView, "kind" | "selected">
+  readonly #isSimulated: () => boolean
   /** Kept when the screen is left: a take-off must not go higher than was typed. */
   readonly #chosen = { action: 0, value: "30" }
   /** A choice holds for the list that it was made from. */
@@ -43,9 +45,14 @@ export class FlightPanel {
   }
 
   /** `edited` tells which plan the user sees, and which of its items is selected. */
-  constructor(host: PanelHost, edited: () => Pick<EditorView, "kind" | "selected">) {
+  constructor(
+    host: PanelHost,
+    edited: () => Pick<EditorView, "kind" | "selected">,
+    isSimulated: () => boolean,
+  ) {
     this.#host = host
     this.#edited = edited
+    this.#isSimulated = isSimulated
   }
 
   leave(): void {
@@ -99,7 +106,13 @@ export class FlightPanel {
     }
   }
 
+  /** It answers no flight command. */
+  #refuseSimulated(): void {
+    refuse(this.#isSimulated() ? "模拟飞控不会飞行，请连接真实飞控。" : "")
+  }
+
   #press(name: FlightButtonName): Promise<void> {
+    this.#refuseSimulated()
     const { question, isUrgent, run } = FLIGHT_BUTTONS[name]
     const situation = this.#situation()
     return this.#host.confirmThen(question(situation), async () => {
@@ -109,6 +122,7 @@ export class FlightPanel {
   }
 
   async #runListedAction(): Promise<void> {
+    this.#refuseSimulated()
     const action = LISTED_ACTIONS[this.#chosen.action]
     if (!action) return
     const situation = this.#situation()
