@@ -3,6 +3,7 @@ import { expect, test } from "vitest"
 import { linkVehicle } from "../../../test/support/meetVehicle"
 import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { encodeFrame } from "../../../test/vehicle/wire"
+import { guessCells, type KnownCells } from "./batteryCells"
 import { OverviewController } from "./OverviewController"
 
 async function overviewOf(options: VehicleOptions = {}) {
@@ -76,6 +77,15 @@ test.each([
     await clock.passAsync(2000)
   }
   expect(overview.getSnapshot().battery.cells).toBe(cells)
+})
+
+test("one reading that is too high adds no cell", () => {
+  // A reading is looked at several times.
+  const readings = [25.2, 25.2, 25.52, 25.52, 25.2]
+  const seenAt = [0, 1, 2, 2, 3]
+  const guess = (cells: KnownCells, value: number, index: number) =>
+    guessCells(cells, { value, text: "", unit: "V", state: "valid", observedAt: seenAt[index] ?? 0 })
+  expect(readings.reduce(guess, {}).inferred).toBe(6)
 })
 
 test("guesses no cells in flight: a battery that is half empty would read full", async () => {

@@ -83,11 +83,8 @@ export class OverviewController implements PageController<OverviewSnapshot, Over
 
   setCellCount(count: number | "auto"): void {
     if (count !== "auto" && !isCellCount(count)) throw new Error("电池串数必须为 1–16 或自动")
-    const { inferred } = this.#cells
-    this.#cells = {
-      ...(inferred !== undefined && { inferred }),
-      ...(count !== "auto" && { manual: count }),
-    }
+    const { manual: _, ...guessed } = this.#cells
+    this.#cells = count === "auto" ? guessed : { ...guessed, manual: count }
     this.publish()
   }
 

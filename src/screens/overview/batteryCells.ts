@@ -10,17 +10,27 @@ const MAX_CELLS = 16
 /** OSD_CELL_COUNT: the display is told not to show the voltage of a cell. */
 const NO_CELLS = -1
 
-export type KnownCells = { readonly manual?: number; readonly inferred?: number }
+export type KnownCells = {
+  readonly manual?: number
+  readonly inferred?: number
+  /** What the last reading alone would mean. */
+  readonly latest?: { readonly count: number; readonly observedAt: number | undefined }
+}
 
 /**
- * The highest voltage counts: the first may fall into the plugging in. Without a battery, which reads "missing", the
- * next one is guessed anew, as the vehicle may go on living from its USB cable.
+ * The highest voltage counts that two readings in a row bear out: the first may fall into the plugging in, and a single
+ * one may be too high. Without a battery, which reads "missing", the next one is guessed anew, as the vehicle may go on
+ * living from its USB cable.
  */
 export function guessCells(cells: KnownCells, voltage: OverviewReading): KnownCells {
+  const { inferred, latest, ...others } = cells
   const totalV = numberOf(voltage)
-  if (totalV !== undefined) return { ...cells, inferred: Math.max(inferCells(totalV), cells.inferred ?? 0) }
-  const { inferred: _, ...others } = cells
-  return voltage.state === "missing" ? others : cells
+  if (totalV === undefined) return voltage.state === "missing" ? others : cells
+  const { observedAt } = voltage
+  if (latest?.observedAt === observedAt) return cells
+  const count = inferCells(totalV)
+  const borneOut = latest && Math.max(inferred ?? 0, Math.min(count, latest.count))
+  return { ...cells, latest: { count, observedAt }, ...(borneOut && { inferred: borneOut }) }
 }
 
 function inferCells(totalV: number): number {

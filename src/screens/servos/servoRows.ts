@@ -30,6 +30,8 @@ export type ServoOutputRow = {
   readonly noPwm: boolean
   /** It repeats a channel of the receiver as it comes. */
   readonly passthrough: boolean
+  /** The motor screen, which only copters have, can turn it the other way. */
+  readonly onMotorScreen: boolean
 }
 
 export type LiveServo = {
@@ -87,7 +89,7 @@ function servoRow(vehicle: RuntimeSnapshot, assignment: OutputAssignment): Servo
   const label = options.find(({ value }) => value === functionValue)?.label ?? ""
   const noPwm = functionValue === 0 || functionValue === -1 || /^(?:NeoPixel|ProfiLED)/.test(label)
   const passthrough = functionValue === 1 || (functionValue >= 51 && functionValue <= 66)
-  // Which way a motor turns is set on the motor screen.
+  // A motor's pulses mean the same whichever way it turns.
   const isUsed = (key: ServoFieldKey) =>
     key === "FUNCTION" || (!noPwm && !passthrough && !(key === "REVERSED" && kind === "motor"))
   const fields = SERVO_FIELD_SUFFIXES.map(key => {
@@ -95,5 +97,6 @@ function servoRow(vehicle: RuntimeSnapshot, assignment: OutputAssignment): Servo
     const [current, meta] = [parameterValue(vehicle, id), lookupWorkbookReference(id, context)]
     return { id, key, current, meta, editable: current !== undefined && meta.available && isUsed(key) }
   })
-  return { channel, assignment, options, fields, noPwm, passthrough }
+  const onMotorScreen = kind === "motor" && context?.vehicle === "Copter"
+  return { channel, assignment, options, fields, noPwm, passthrough, onMotorScreen }
 }

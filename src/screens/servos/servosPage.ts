@@ -136,11 +136,10 @@ function functionChoice({ options }: ServoOutputRow, field: ServoField, disabled
     </div>`
 }
 
-function whyUnused({ assignment }: ServoOutputRow, { id, key, current }: ServoField): string {
+function whyUnused({ assignment, onMotorScreen }: ServoOutputRow, { id, key, current }: ServoField): string {
   if (current === undefined) return `飞控未提供 ${id}`
-  return key === "REVERSED" && assignment.kind === "motor"
-    ? "电机转向请在电机混控页面设置。"
-    : "此功能不使用该设置。"
+  if (key !== "REVERSED" || assignment.kind !== "motor") return "此功能不使用该设置。"
+  return onMotorScreen ? "电机转向请在电机混控页面设置。" : "电机转向请在电调端调整。"
 }
 
 export const liveCells = (outputs: readonly LiveServo[]): Record<string, Markup> =>

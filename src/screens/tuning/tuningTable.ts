@@ -36,14 +36,26 @@ export const tuningTable = oncePerTable((vehicle): TuningTable => {
 })
 
 function listFields(parameters: ParameterMap, context: TableReference, quad: boolean): TuningField[] {
-  return [...parameters.values()].flatMap(({ id, value, paramType }) => {
+  const fields = [...parameters.values()].flatMap(({ id, value, paramType }) => {
     const group = tuningGroupFor(id, context, quad)
     if (!group) return []
     const meta = withStorableBits(quickTuneMetadata(id, context), paramType)
-    const title = meta.translation.title || meta.title || id
+    const title = notchTitle(id, meta.translation.title || meta.title || id)
     const editable = meta.available && !meta.readOnly && !meta.volatile
     return { id, current: value, group, meta, title, advice: tuningAdvice(id, group), editable }
   })
+  // By name, the second notch would come first.
+  return fields.toSorted((one, other) => notchNumber(one.id) - notchNumber(other.id))
+}
+
+/** 0 for whatever belongs to no notch. */
+const notchNumber = (id: string): number =>
+  ["INS_HNTCH_", "INS_HNTC2_"].findIndex(stem => id.startsWith(stem)) + 1
+
+/** Both have the same settings, so the workbook's texts name neither. */
+function notchTitle(id: string, title: string): string {
+  const number = notchNumber(id)
+  return number === 0 ? title : `谐波陷波 ${number} · ${title.replace("谐波陷波滤波器", "")}`
 }
 
 /** Older firmware has smaller masks than the reference describes. */

@@ -78,11 +78,11 @@ export class EndpointDialog {
         <form id="endpoint-form" novalidate>
           <p class="caption">${request.words?.caption ?? "连接参数仅保存在当前页面。"}</p>
           <div id="endpoint-fields">${request.words?.fields(request.choice) ?? this.#markup()}</div>
-          <p class="form-error" id="endpoint-error" role="alert" hidden></p>
           ${request.choice === "websocket" && bridgeHelp()}
         </form>`,
       foot: html`
         <span class="caption" id="endpoint-hint">仅当前页面有效</span>
+        <span class="form-error" id="endpoint-error" role="alert"></span>
         <button type="submit" form="endpoint-form" class="button primary" id="save-endpoint">${request.connectAfterSave ? "保存并连接" : "完成"}</button>`,
       focus: "#endpoint-fields input, #endpoint-fields select, #save-endpoint",
       onClosed: () => {
@@ -258,7 +258,7 @@ export class EndpointDialog {
         if (this.#chooser) this.#ports.serial.selectSerial(this.#path)
         if (this.#name.trim()) this.#ports.serial.renameSerial(this.#name)
       } catch (error) {
-        this.#element("#endpoint-hint").textContent = errorText(error, "名称未保存")
+        this.#showError(undefined, errorText(error, "名称未保存"))
         return
       }
     }
@@ -277,9 +277,7 @@ export class EndpointDialog {
 
   #showError(name: string | undefined, message: string): void {
     for (const field of this.#fields.querySelectorAll("[aria-invalid]")) field.removeAttribute("aria-invalid")
-    const line = this.#element("#endpoint-error")
-    line.textContent = message
-    line.hidden = message === ""
+    this.#element("#endpoint-error").textContent = message
     const field = name && this.#fields.querySelector(`[name="${name}"]`)
     if (!(field instanceof HTMLElement)) return
     field.setAttribute("aria-invalid", "true")

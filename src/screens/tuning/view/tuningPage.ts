@@ -71,7 +71,8 @@ function quickTuneCard(view: TuningView): Markup {
   const title = `QuickTune ${quickLoaded ? "· 已检测到 Lua 参数" : "· 需加载 VTOL-quicktune.lua"}`
   return tuningCard(
     view,
-    { key: "quicktune", title, open: quickLoaded },
+    // Another card once the script runs: an open page leaves a card as folded as it first stood there.
+    { key: quickLoaded ? "quicktune-loaded" : "quicktune", title, open: quickLoaded },
     html`<div class="stack">
       ${quickLoaded && [html`<p>已收到 QUIK_ENABLE；请核对当前脚本版本。</p>`, groupCard(view, "quick")]}
       <p>${link("安装与操作说明", copterDocs("quiktune"))} · ${link("参数源码", QUICKTUNE_SOURCE)}</p>
