@@ -16,8 +16,16 @@ export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): s
   return (test === isTableComplete && unknownValuesText(vehicle)) || refusal
 }
 
-/** In place of "connect first" where the link is open. */
 export const VEHICLE_SILENT = "飞控暂无数据，请等待通信恢复。"
+
+/**
+ * Empty while the vehicle is heard. Who is told `whenClosed` to connect must not be told so on an open link, where the
+ * vehicle has only fallen silent.
+ */
+export const linkText = (
+  { connected, silent }: { readonly connected: boolean; readonly silent: boolean },
+  whenClosed: string,
+): string => (connected ? "" : silent ? VEHICLE_SILENT : whenClosed)
 
 /** Names the parameters whose value is unknown because a write went unanswered. Mostly empty. */
 export function unknownValuesText(vehicle: RuntimeSnapshot | undefined): string {

@@ -114,17 +114,10 @@ export class CalibrationHost {
     return this.#whole && this.#judgeAccel(this.#whole)
   }
 
-  accelCalibrated(): void {
-    const vehicle = this.runtime?.getSnapshot()
-    if (vehicle) this.#calibratedBoards.add(boardKey(vehicle))
-  }
-
   /** Simulated vehicles have no parameters that would tell. There it counts that a calibration has succeeded. */
   #judgeAccel(vehicle: RuntimeSnapshot): AccelCalibrationVerdict {
     const verdict = this.#accelVerdict(vehicle)
-    const isTold =
-      verdict !== "unknown" || !isTableComplete(vehicle) || parametersById(vehicle).has("INS_ACC_ID")
-    return isTold || !this.#calibratedBoards.has(boardKey(vehicle)) ? verdict : "calibrated"
+    return verdict === "unknown" && this.#calibratedBoards.has(boardKey(vehicle)) ? "calibrated" : verdict
   }
 
   update(changes: Partial<CalibrationState> = {}): void {
@@ -132,7 +125,9 @@ export class CalibrationHost {
   }
 
   succeed(completedTool: CalibrationTool, changes: Partial<CalibrationState>): void {
-    this.update({ ...changes, completedTool, succeededIn: this.runtime?.getSnapshot().start })
+    const vehicle = this.runtime?.getSnapshot()
+    if (vehicle && completedTool === "accelerometer") this.#calibratedBoards.add(boardKey(vehicle))
+    this.update({ ...changes, completedTool, succeededIn: vehicle?.start })
   }
 
   joinTurn(): IsCurrent {

@@ -166,7 +166,6 @@ export class GuidedCalibration {
   async #takeSuccess(completedTool: GuidedTool): Promise<void> {
     const host = this.#host
     const isCurrent = host.joinTurn()
-    if (completedTool === "accelerometer") host.accelCalibrated()
     // The user may have opened another tool by now, to which these words don't belong.
     const note = host.state.tool === completedTool ? "校准已完成，需要重启飞控。" : ""
     host.succeed(completedTool, { note })

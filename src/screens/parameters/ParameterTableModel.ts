@@ -12,7 +12,7 @@ import type { ParameterDefinition } from "../../contracts/profiles"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { heldChanges, NO_DRAFTS, withoutDraft } from "../../editing/drafts"
 import { EditingController, type EditingRuntime } from "../../editing/EditingController"
-import { type Guard, guardText, isLinkUp, refuse } from "../../editing/guards"
+import { type Guard, guardText, isLinkUp, isSilent, refuse } from "../../editing/guards"
 import { awaitsRestart } from "../../editing/sinceStart"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { oncePerTable, parametersById } from "../../editing/vehicleFacts"
@@ -376,6 +376,7 @@ export class ParameterTableModel extends EditingController<
       groups: countGroups(rows),
       ...withoutUndefined({ context: vehicle && vehicleReference(vehicle) }),
       connected: isLinkUp(vehicle),
+      silent: isSilent(vehicle),
       complete: vehicle?.parameterStats.status === "complete",
       blocked: guardText(this.#guard(), vehicle),
       dirtyCount: originals.size,

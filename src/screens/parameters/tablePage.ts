@@ -1,6 +1,6 @@
 // The screen of the parameter table as markup: tools above, the directory at the left, a page of cards beside it.
 // Directory and cards are drawn into their places by themselves: typing changes neither, or one card alone.
-import { COPTER_OR_PLANE_ONLY, VEHICLE_SILENT } from "../../editing/guards"
+import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
   attributes,
   button,
@@ -50,8 +50,9 @@ export function tablePage(
 const directoryButton = ({ isDirectoryOpen }: ParametersPageState): Markup =>
   html`<button type="button" id="parameter-fold" aria-expanded="${String(isDirectoryOpen)}"><i>${isDirectoryOpen ? "▾" : "▸"}</i>参数目录</button>`
 
-function describeTable({ connected, complete, context, rows, blocked }: ParameterTableSnapshot): string {
-  if (blocked === VEHICLE_SILENT) return "暂无数据"
+function describeTable(table: ParameterTableSnapshot): string {
+  const { silent, connected, complete, context, rows, blocked } = table
+  if (silent) return "暂无数据"
   if (!connected) return "未连接"
   if (!complete) return "读取中"
   if (blocked === COPTER_OR_PLANE_ONLY) return `只读 · ${rows.length} 项`

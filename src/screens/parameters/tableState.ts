@@ -12,6 +12,8 @@ export type ParameterTableSnapshot = {
   readonly groups: readonly ParameterGroup[]
   readonly context?: TableReference
   readonly connected: boolean
+  /** The link is open, but nobody answers on it. */
+  readonly silent: boolean
   readonly complete: boolean
   /** Why nothing can be edited; empty when it can. */
   readonly blocked: string

@@ -4,7 +4,6 @@ import { errorText } from "../../basics/errorText"
 import type { DesktopBridge } from "../../contracts/desktop"
 import type { Transport } from "../../contracts/link"
 import type { Scheduler } from "../../contracts/Scheduler"
-import { VEHICLE_SILENT } from "../../editing/guards"
 import { NativeSocketTransport } from "../../runtime/links/NativeSocketTransport"
 import { type SerialLinkInUse, WebSerialTransport } from "../../runtime/links/WebSerialTransport"
 import { CorrectionFeed } from "./CorrectionFeed"
@@ -83,9 +82,9 @@ export class PositioningAdapter {
 
   /** Completes when the source is connected. What goes wrong later ends the run, and is the controller's error. */
   async start(config: CorrectionSourceConfig): Promise<void> {
-    const { connected, stale, injection } = this.session.getSnapshot()
+    const { injection } = this.session.getSnapshot()
     if (this.#isStarting || injection.active) throw new Error("请先停止当前差分连接。")
-    if (!connected || stale) throw new Error(connected ? VEHICLE_SILENT : "请先连接飞控。")
+    this.session.requireLink()
     const { label, open } = this.#check(config)
     const feed = new CorrectionFeed(this.session, label)
     this.#isStarting = true

@@ -1,6 +1,6 @@
 // The calibration screen's markup: the list of tools, and beside it the open one.
 
-import { VEHICLE_SILENT } from "../../../editing/guards"
+import { linkText } from "../../../editing/guards"
 import {
   attributes,
   type Content,
@@ -97,9 +97,8 @@ function toolHead(view: View, label: string, error: string): Content {
     </header>`
 }
 
-function noticeText({ restarting, connected, silent, ready, note, readinessReason }: View): string {
+function noticeText(view: View): string {
+  const { restarting, ready, note, readinessReason } = view
   if (restarting) return note
-  if (silent) return VEHICLE_SILENT
-  if (!connected) return "连接已断开，请使用右上角控件重新连接。"
-  return ready ? note : readinessReason
+  return linkText(view, "连接已断开，请使用右上角控件重新连接。") || (ready ? note : readinessReason)
 }

@@ -1,7 +1,7 @@
 // The temperature calibration: the form that prepares a run, or the run itself.
 import { rounded } from "../../../basics/numbers"
 import { copterDocs } from "../../../basics/outsideAddresses"
-import { VEHICLE_SILENT } from "../../../editing/guards"
+import { linkText } from "../../../editing/guards"
 import { parseValueText, shortestValueText } from "../../../parameters/values"
 import {
   type Content,
@@ -101,8 +101,7 @@ export function thermalView(view: View): Markup {
 }
 
 function blockingReason(view: View): string {
-  if (view.silent) return VEHICLE_SILENT
-  if (!view.connected) return "请先连接飞控。"
+  if (!view.connected) return linkText(view, "请先连接飞控。")
   if (!view.ready) return view.readinessReason
   if (view.busy) return "正在准备参数，请稍候。"
   if (view.accelVerdict !== "calibrated") return "请先完成加速度计六面校准。"
@@ -158,8 +157,7 @@ function imuForm(view: View, { id, tmax, accelCalTemp, gyroCalTemp }: ImuThermal
 
 function runCard(view: View, run: ThermalRunSnapshot): Markup {
   const mismatch = !run.identityMatches && "飞控身份尚未确认或不匹配。"
-  const lost = view.silent ? VEHICLE_SILENT : "连接已断开，请重连查看飞控学习状态。"
-  const trouble = view.connected ? mismatch : lost
+  const trouble = linkText(view, "连接已断开，请重连查看飞控学习状态。") || mismatch
   return html`
     <section class="card stack thermal-run">
       <h3>${PHASE_TITLES[run.phase]}</h3>
