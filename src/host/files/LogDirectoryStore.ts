@@ -1,11 +1,11 @@
 // The folder that receives downloaded logs and recordings. The user chooses it once. A log never takes the place of
 // another: where its name is taken, it gets a number. Under that name it is always whole.
 import { randomUUID } from "node:crypto"
-import { open, realpath, rename, rm, stat } from "node:fs/promises"
+import { open, realpath, rm, stat } from "node:fs/promises"
 import { join } from "node:path"
 import type { SavedFile } from "../../contracts/desktop"
 import { finishBeforeExit } from "../beforeExit"
-import { hasCode, readReplacedFile, replaceFile, writeNewFile } from "./replaceFile"
+import { hasCode, moveFile, readReplacedFile, replaceFile, writeNewFile } from "./replaceFile"
 
 const LOG_NAME = /^\d{4}(-\d{2}){5}\.(bin|tlog)$/
 const MAX_LOG_BYTES = 512 * 1024 * 1024
@@ -59,7 +59,7 @@ export class LogDirectoryStore {
       await writeNewFile(part, bytes)
       const free = await takeFreeName(folder, name)
       const path = join(folder, free)
-      await rename(part, path).catch(async failure => {
+      await moveFile(part, path).catch(async failure => {
         await rm(path)
         throw failure
       })

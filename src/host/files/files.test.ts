@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises"
+import { mkdir, readdir, readFile, rename, rm, stat, symlink, writeFile } from "node:fs/promises"
 import type { RequestListener } from "node:http"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
@@ -15,6 +15,11 @@ import { LogDirectoryStore } from "./LogDirectoryStore"
 import { LuaLibraryStore } from "./LuaLibraryStore"
 import { replaceFile } from "./replaceFile"
 import { SnapshotFileService } from "./SnapshotFileService"
+
+vi.mock("node:fs/promises", async load => {
+  const files = await load<typeof import("node:fs/promises")>()
+  return { ...files, rename: vi.fn(files.rename) }
+})
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -101,6 +106,19 @@ test("logs of one name never replace each other, and their folder is remembered 
   await expect(logs.save(LOG, new Uint8Array())).rejects.toThrow("日志数据无效。")
   await rm(folder, { recursive: true })
   await expect(logs.save(LOG, Uint8Array.of(1))).rejects.toThrow("请重新选择日志下载目录。")
+})
+
+test("settings and logs are saved although a virus scanner looks at the new file", async () => {
+  const folder = scratchFolder()
+  const logs = new LogDirectoryStore(join(folder, "folder.json"), async () => folder)
+  // What Windows then answers to the first try.
+  const refuseOnce = (code: string) =>
+    vi.mocked(rename).mockRejectedValueOnce(Object.assign(Error(), { code }))
+  refuseOnce("EPERM")
+  await logs.select()
+  refuseOnce("EBUSY")
+  await logs.save(LOG, Uint8Array.of(1))
+  expect((await readdir(folder)).sort()).toEqual([LOG, "folder.json"])
 })
 
 const script = (more: object = {}) => ({

@@ -3,9 +3,13 @@
 // pass through the same temporary name.
 import { mkdir, open, readFile, rename, rm } from "node:fs/promises"
 import { dirname, resolve } from "node:path"
+import { setTimeout as pause } from "node:timers/promises"
 import { finishBeforeExit } from "../beforeExit"
 
 export const OWNER_ONLY = 0o600
+/** A virus scanner or a cloud folder that looks at a new file needs a moment, for a large log some seconds. */
+const IN_USE_MS = 10_000
+const RETRY_MS = 50
 
 /** By path, the last write that is under way. It never rejects: a failure doesn't hold up the next. */
 const lastWrites = new Map<string, Promise<void>>()
@@ -43,9 +47,23 @@ async function writeWhole(file: string, text: string): Promise<void> {
   await rm(temporary, { force: true })
   try {
     await writeNewFile(temporary, text, OWNER_ONLY)
-    await rename(temporary, file)
+    await moveFile(temporary, file)
   } finally {
     await rm(temporary, { force: true }).catch(() => undefined)
+  }
+}
+
+/** Takes the place of a file that is there. Windows refuses that while another program has one of the two open. */
+export async function moveFile(from: string, to: string): Promise<void> {
+  const deadline = performance.now() + IN_USE_MS
+  for (;;) {
+    try {
+      return await rename(from, to)
+    } catch (failure) {
+      const isInUse = hasCode(failure, "EPERM") || hasCode(failure, "EBUSY")
+      if (!isInUse || performance.now() > deadline) throw failure
+      await pause(RETRY_MS)
+    }
   }
 }
 

@@ -1,7 +1,7 @@
 // Brings a package onto the disk as it arrives. It gets its own name only when size and digest are the announced ones.
 import { createHash } from "node:crypto"
-import { type FileHandle, open, rename, rm } from "node:fs/promises"
-import { OWNER_ONLY } from "../files/replaceFile"
+import { type FileHandle, open, rm } from "node:fs/promises"
+import { moveFile, OWNER_ONLY } from "../files/replaceFile"
 import { discardDownload, downloadChunks } from "../web/download"
 import { UPDATES_PATH, type UpdateArtifact } from "./updateManifest"
 
@@ -37,7 +37,7 @@ export async function downloadUpdatePackage(
     await writeVerified(file, response, download, signal)
     if (artifact.kind === "AppImage") await file.chmod(OWNER_MAY_RUN)
     await file.close()
-    await rename(part, target)
+    await moveFile(part, target)
     return target
   } catch (failure) {
     if (response) await discardDownload(response)
