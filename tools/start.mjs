@@ -1,25 +1,18 @@
 // npm start: installs what is missing, builds what has changed, and opens the application. What follows "--" goes to
 // the application: npm start -- --user-data-dir=FOLDER
-import { spawn } from "node:child_process"
-import { fileURLToPath } from "node:url"
 import { buildIfChanged } from "./build.mjs"
 import { prepare } from "./prepare.mjs"
 import { endWithFailure } from "./run.mjs"
 
-const HOST = fileURLToPath(new URL("../dist/host/main.js", import.meta.url))
+const HOST = new URL("../dist/host/main.js", import.meta.url).href
 
 try {
   await prepare()
   await buildIfChanged()
-  const host = spawn(process.execPath, [HOST, ...process.argv.slice(2)], {
-    stdio: "inherit",
-    // npm goes to the project's folder, but a relative FOLDER counts from where the user is.
-    cwd: process.env.INIT_CWD ?? process.cwd(),
-  })
-  // Ctrl+C reaches the application by itself; it ends in order, and this command with it.
-  process.on("SIGINT", () => undefined)
-  process.on("SIGTERM", () => host.kill("SIGTERM"))
-  host.on("exit", code => process.exit(code ?? 1))
+  // npm goes to the project's folder, but a relative FOLDER counts from where the user is.
+  process.chdir(process.env.INIT_CWD ?? ".")
+  // Not a process of its own: a terminal that is closed may end this one first, and a child before it has finished.
+  await import(HOST)
 } catch (failure) {
   endWithFailure(failure)
 }

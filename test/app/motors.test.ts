@@ -12,10 +12,11 @@ import { connectSimulated, connectVehicle, openPage, switchExpertMode, userOf, w
 
 const PATIENTLY = { timeout: 15_000 }
 
+const startAsUser = () => startApplication({ hostScript: "tools/start.mjs" })
 let app: Application
 let switchOff: (() => Promise<void>) | undefined
 beforeAll(async () => {
-  app = await startApplication()
+  app = await startAsUser()
 })
 afterEach(async () => {
   await switchOff?.()
@@ -135,7 +136,14 @@ async function closeWindow(): Promise<void> {
   app.page.on("dialog", () => undefined)
   await app.page.close({ runBeforeUnload: true })
   await app.ended
-  app = await startApplication()
+  app = await startAsUser()
+}
+
+/** Of `npm start`. Newer versions of Windows tell only that command of it, and end its children with it. */
+async function closeTerminal(): Promise<void> {
+  await app.close("SIGHUP")
+  expect(await app.ended).toBe(0)
+  app = await startAsUser()
 }
 
 test.each<[string, () => Promise<unknown>]>([
@@ -145,6 +153,7 @@ test.each<[string, () => Promise<unknown>]>([
   ["leaving the screen", () => openPage(app.page, "舵机")],
   ["disconnecting", () => press("断开连接")],
   ["closing the window", closeWindow],
+  ["closing the terminal", closeTerminal],
   ["a window that is gone", () => app.page.close()],
 ])("%s stops all four motors", async (_name, end) => {
   const vehicle = new ScriptedVehicle({ parameters: quadParameters() })

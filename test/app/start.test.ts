@@ -1,10 +1,10 @@
-// A start that can't complete ends with code 1 and one sentence that says what to do.
-import { mkdtemp, rm, writeFile } from "node:fs/promises"
-import { tmpdir } from "node:os"
+// A start that can't complete ends with code 1 and one sentence that says what to do. One that can ends in order.
+import { readdir, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, test } from "vitest"
 import { buildIfChanged } from "../../tools/build.mjs"
-import { startHost } from "./startApplication"
+import { scratchFolder } from "../support/scratchFolder"
+import { startApplication, startHost } from "./startApplication"
 
 test.each([
   ["there is no browser", "data", { PATH: "" }, "install Chromium"],
@@ -17,10 +17,24 @@ test.each([
   ["the folder can't be made", "file/data", {}, "choose another one with --user-data-dir"],
 ])("says what to do when %s", async (_name, userDataFolder, environment, sentence) => {
   await buildIfChanged()
-  const folder = await mkdtemp(join(tmpdir(), "corvane-start-"))
-  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  const folder = scratchFolder()
   await writeFile(join(folder, "file"), "")
   const host = startHost(join(folder, userDataFolder), environment)
   expect(await host.ended).toBe(1)
   await expect(host.failed).rejects.toThrow(sentence)
+})
+
+test("a log that is being saved is whole, although its terminal was closed", async () => {
+  const [userDataFolder, logs] = [scratchFolder(), scratchFolder()]
+  await writeFile(join(userDataFolder, "log-download-directory.json"), JSON.stringify(logs))
+  const app = await startApplication({ userDataFolder, hostScript: "tools/start.mjs" })
+  const [name, size] = ["2026-01-02-03-04-05.bin", 2 ** 26]
+  await app.page.evaluate(
+    ([name, size]) => void nimbrelDesktop?.logs?.save(name, new Uint8Array(size)),
+    [name, size] as const,
+  )
+  await expect.poll(() => readdir(logs), { timeout: 15_000 }).not.toEqual([])
+  await app.close("SIGHUP")
+  expect([await app.ended, await readdir(logs)]).toEqual([0, [name]])
+  expect((await stat(join(logs, name))).size).toBe(size)
 })

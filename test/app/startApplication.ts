@@ -22,13 +22,13 @@ export type Application = {
   readonly userDataFolder: string
   /** Resolves with the exit code when the application has ended. */
   readonly ended: Promise<number | null>
-  readonly close: () => Promise<void>
+  readonly close: (signal?: NodeJS.Signals) => Promise<void>
 }
 
 export type ApplicationOptions = {
   readonly userDataFolder?: string
   readonly environment?: Readonly<Record<string, string>>
-  /** A built host with a start of the test's own. */
+  /** What Node runs in place of the built host. */
   readonly hostScript?: string
 }
 
@@ -44,8 +44,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
     page,
     userDataFolder,
     ended: host.ended,
-    async close() {
-      host.process.kill("SIGTERM")
+    async close(signal = "SIGTERM") {
+      host.process.kill(signal)
       await host.ended
       await browser.close()
       if (!options.userDataFolder) await rm(userDataFolder, { recursive: true, force: true })
