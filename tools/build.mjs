@@ -2,8 +2,9 @@
 import { createHash } from "node:crypto"
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { dirname, join } from "node:path"
+import { setTimeout as pause } from "node:timers/promises"
 import { fileURLToPath } from "node:url"
-import { run } from "./run.mjs"
+import { run, StepFailed } from "./run.mjs"
 
 const ROOT = fileURLToPath(new URL("..", import.meta.url))
 const MADE_OF = [
@@ -15,6 +16,8 @@ const MADE_OF = [
   "vite.config.ts",
   "vite.host.config.ts",
 ]
+const RETRY_MS = 100
+const MAX_TRIES = 100
 const STAMP = join(ROOT, "dist/built-from")
 const OUTPUTS = [
   { name: "interface", config: "vite.config.ts", folder: "web/dist-corvane" },
@@ -28,7 +31,7 @@ export async function buildIfChanged() {
     const fresh = join(ROOT, `${folder}.${process.pid}`)
     const options = ["--config", config, "--outDir", fresh, "--logLevel", "warn"]
     await run(`build the ${name}`, "node", ["node_modules/vite/bin/vite.js", "build", ...options])
-    replaceFolder(join(ROOT, folder), fresh)
+    await replaceFolder(join(ROOT, folder), fresh)
   }
   mkdirSync(dirname(STAMP), { recursive: true })
   writeFileSync(STAMP, sources)
@@ -36,11 +39,17 @@ export async function buildIfChanged() {
 
 /**
  * Moves the new files into place whole, so that an application that is running meanwhile finds its files, old or
- * new. Another build may do the same at the same time: then the later one wins.
+ * new. Another build may do the same at the same time: then the later one wins. Windows moves no folder in which a
+ * file is open.
  */
-function replaceFolder(folder, fresh) {
+async function replaceFolder(folder, fresh) {
   const old = `${fresh}.old`
-  while (!tryRename(fresh, folder)) {
+  for (let tries = 1; !tryRename(fresh, folder); tries++) {
+    if (tries > MAX_TRIES) {
+      rmSync(fresh, { recursive: true, force: true })
+      throw new StepFailed(`Another program uses ${folder}: close it, then run this again.`)
+    }
+    if (tries > 1) await pause(RETRY_MS)
     tryRename(folder, old)
     rmSync(old, { recursive: true, force: true })
   }
@@ -51,7 +60,7 @@ function tryRename(from, to) {
     renameSync(from, to)
     return true
   } catch (failure) {
-    if (!["ENOENT", "ENOTEMPTY", "EEXIST", "EPERM"].includes(failure.code)) throw failure
+    if (!["ENOENT", "ENOTEMPTY", "EEXIST", "EPERM", "EBUSY"].includes(failure.code)) throw failure
     return false
   }
 }

@@ -12,13 +12,12 @@ export async function run(step, command, args) {
   const started = performance.now()
   console.log(`> ${step}`)
   const code = await new Promise((resolve, reject) => {
-    // On Windows npm is a script, and only a shell can run it. All arguments here are our own.
-    const shell = process.platform === "win32" && command === "npm"
-    const child = spawn(command === "node" ? process.execPath : command, args, {
-      cwd: ROOT,
-      stdio: "inherit",
-      shell,
-    })
+    const options = { cwd: ROOT, stdio: "inherit" }
+    // On Windows npm is a script, and only a shell can run it. All words here are our own, and hold no blanks.
+    const child =
+      process.platform === "win32" && command === "npm"
+        ? spawn([command, ...args].join(" "), { ...options, shell: true })
+        : spawn(command === "node" ? process.execPath : command, args, options)
     child.once("error", reject)
     child.once("exit", (exitCode, signal) => resolve(exitCode ?? signal))
   })

@@ -141,6 +141,7 @@ export class DesktopStartup {
           // On macOS an application stays until the user quits it.
           if (process.platform !== "darwin") void this.quit(0)
         },
+        onQuit: () => void this.quit(0),
         onActivated: () => void this.#showMainWindow(),
         onCrashed: reason => {
           console.error(

@@ -3,11 +3,13 @@
 import { basename, dirname } from "node:path"
 import { POWERSHELL_SWITCHES, powerShellPath } from "./powerShell"
 
+/** A name, and patterns such as "*.bin *.log". */
+export type FileFilter = readonly [name: string, patterns: string]
+
 export type FileDialog = {
-  /** "open" and "save" are for JSON files, unless there is a `pattern`. */
   readonly kind: "folder" | "open" | "save"
-  /** For Linux: "*.bin *.log", or empty for any file. */
-  readonly pattern?: string
+  /** For Linux. Without them "open" and "save" are for JSON files. */
+  readonly filters?: readonly FileFilter[]
   readonly title: string
   /** Where it opens: an absolute path of a folder, or for "save" of the proposed file. */
   readonly start: string
@@ -21,10 +23,10 @@ export type DialogCommand = {
   readonly wasCancelled: (errorOutput: string) => boolean
 }
 
-const FILTERS = [
+const JSON_FILTERS: readonly FileFilter[] = [
   ["JSON files", "*.json"],
   ["All files", "*"],
-] as const
+]
 
 /** The first of them that is installed is used. */
 export function dialogCommands(dialog: FileDialog, platform: NodeJS.Platform): readonly DialogCommand[] {
@@ -36,17 +38,13 @@ export function dialogCommands(dialog: FileDialog, platform: NodeJS.Platform): r
 const hadDisplay = (errorOutput: string): boolean =>
   !/(cannot open|failed to open|could not connect to) display/i.test(errorOutput)
 
-const filtersOf = ({ pattern }: FileDialog) =>
-  pattern === undefined ? FILTERS : [...(pattern ? [[pattern, pattern]] : []), FILTERS[1]]
-
-function zenity(dialog: FileDialog): DialogCommand {
-  const { kind, title, start } = dialog
-  const filters = filtersOf(dialog).map(([name, pattern]) => `--file-filter=${name} | ${pattern}`)
+function zenity({ kind, title, start, filters = JSON_FILTERS }: FileDialog): DialogCommand {
+  const offered = filters.map(([name, patterns]) => `--file-filter=${name} | ${patterns}`)
   // Only a path that ends in a slash opens inside the folder.
   const more = {
     folder: ["--directory", `--filename=${start}/`],
-    open: [`--filename=${start}/`, ...filters],
-    save: ["--save", "--confirm-overwrite", `--filename=${start}`, ...filters],
+    open: [`--filename=${start}/`, ...offered],
+    save: ["--save", "--confirm-overwrite", `--filename=${start}`, ...offered],
   }[kind]
   return {
     program: "zenity",
@@ -55,15 +53,12 @@ function zenity(dialog: FileDialog): DialogCommand {
   }
 }
 
-function kdialog(dialog: FileDialog): DialogCommand {
-  const { kind, title, start } = dialog
-  const filters = filtersOf(dialog)
-    .map(([name, pattern]) => `${name} (${pattern})`)
-    .join("\n")
+function kdialog({ kind, title, start, filters = JSON_FILTERS }: FileDialog): DialogCommand {
+  const offered = filters.map(([name, patterns]) => `${name} (${patterns})`).join("\n")
   const more = {
     folder: ["--getexistingdirectory", start],
-    open: ["--getopenfilename", start, filters],
-    save: ["--getsavefilename", start, filters],
+    open: ["--getopenfilename", start, offered],
+    save: ["--getsavefilename", start, offered],
   }[kind]
   return { program: "kdialog", args: [`--title=${title}`, ...more], wasCancelled: hadDisplay }
 }
@@ -89,12 +84,22 @@ function appleScript(dialog: FileDialog): DialogCommand {
   }
 }
 
-/** Without an owner that stays on top, the dialog would open behind the application's window. */
+/**
+ * Without an owner that stays on top, the dialog would open behind the application's window. The first window of a
+ * program that was started hidden stays hidden when it is shown, so this one is shown again.
+ */
 const POWERSHELL_SCRIPT = `$ErrorActionPreference = 'Stop'
 Add-Type -AssemblyName System.Windows.Forms
 [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
 $owner = New-Object System.Windows.Forms.Form
 $owner.TopMost = $true
+$owner.ShowInTaskbar = $false
+$owner.Opacity = 0
+$owner.StartPosition = 'CenterScreen'
+$owner.Show()
+$owner.Hide()
+$owner.Show()
+$owner.Activate()
 if ($env:DIALOG_KIND -eq 'folder') {
   $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
   $dialog.Description = $env:DIALOG_TITLE
@@ -121,7 +126,7 @@ function powerShell(dialog: FileDialog): DialogCommand {
       DIALOG_TITLE: dialog.title,
       DIALOG_FOLDER: folder,
       DIALOG_NAME: name,
-      DIALOG_FILTER: FILTERS.flat().join("|"),
+      DIALOG_FILTER: JSON_FILTERS.flat().join("|"),
     },
     // A cancel prints nothing and ends well.
     wasCancelled: () => false,

@@ -2,6 +2,7 @@
 // its own profile, and every page in it that the host didn't open (Ctrl+N, Ctrl+T, pop-ups) is closed at once.
 import { spawn } from "node:child_process"
 import { randomUUID } from "node:crypto"
+import { sleep } from "../../basics/deadlines"
 import { OPENING_PATH } from "../web/LocalWebHost"
 import { BrowserProcess, type BrowserSettings, type WindowFrame, windowArguments } from "./BrowserProcess"
 import { ChromiumWindow, type WindowSetup } from "./ChromiumWindow"
@@ -15,6 +16,8 @@ type OpenedPage = { readonly session: DevToolsSession; readonly sessionId: strin
 
 /** So long a busy browser may take for a window that its second start has asked of it. */
 const SECOND_WINDOW_MS = 10_000
+/** So long a browser that starts itself anew may take until its profile is free again. */
+const RESTART_MS = 5000
 
 export class ChromiumShell implements DesktopShell {
   readonly #settings: BrowserSettings
@@ -42,6 +45,18 @@ export class ChromiumShell implements DesktopShell {
   }
 
   async openWindow(options: WindowOptions): Promise<DesktopWindow> {
+    try {
+      return await this.#openWindow(options)
+    } catch (failure) {
+      // On Windows the first start after the browser's own update ends so: the new one doesn't know our pipe.
+      if (process.platform !== "win32" || this.#browser) throw failure
+      await sleep(RESTART_MS)
+      if (this.#closing) throw failure
+      return this.#openWindow(options)
+    }
+  }
+
+  async #openWindow(options: WindowOptions): Promise<DesktopWindow> {
     // The window begins with an empty page of the same origin, which tells us by its address that it is ours.
     const address = new URL(`${OPENING_PATH}?${randomUUID()}`, options.address).href
     const opened = new Promise<OpenedPage>(resolve => this.#awaited.set(address, resolve))
@@ -116,8 +131,9 @@ export class ChromiumShell implements DesktopShell {
       const windows = [...this.#windows.values()]
       this.#windows.clear()
       for (const window of windows) window.closed()
-      if (this.#closing || windows.length === 0) return
-      if (isOrderly) this.#events.onLastWindowClosed()
+      // Whoever waits for the first window hears of it there.
+      if (this.#closing || (windows.length === 0 && this.#awaited.size > 0)) return
+      if (isOrderly || windows.length === 0) this.#events.onQuit()
       else this.#events.onCrashed(reason)
     })
     return browser
@@ -147,7 +163,6 @@ export class ChromiumShell implements DesktopShell {
     const resume = session.send("Runtime.runIfWaitingForDebugger").catch(() => undefined)
     const resolve = this.#awaited.get(address)
     if (resolve) {
-      this.#awaited.delete(address)
       await resume
       resolve({ session, sessionId, targetId })
       return

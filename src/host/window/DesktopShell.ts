@@ -36,6 +36,8 @@ export type DesktopShell = {
 export type ShellEvents = {
   /** The user closed the last window. */
   readonly onLastWindowClosed: () => void
+  /** The user ended the shell itself, as Command+Q does on macOS. */
+  readonly onQuit: () => void
   /** The user asked for the application while no window was open. */
   readonly onActivated: () => void
   /** The windows are gone, and nobody closed them. */

@@ -2,6 +2,7 @@
 // own, where a double click and Enter cancel: only its button opens the file.
 import { existsSync } from "node:fs"
 import { dirname } from "node:path"
+import type { FileFilter } from "../system/dialogCommands"
 import { showFileDialog } from "../system/showFileDialog"
 import { downloadsFolder } from "../system/userFolders"
 import type { DevToolsSession } from "./DevToolsPipe"
@@ -26,8 +27,8 @@ export async function useSystemFileChooser(session: DevToolsSession): Promise<vo
     await onField(backendNodeId, "function () { this.click() }")
   }
   const choose = async (backendNodeId: number) => {
-    const pattern = patternOf(String(await onField(backendNodeId, "function () { return this.accept }")))
-    const dialog = { kind: "open", title: "打开文件", start, pattern } as const
+    const filters = filtersOf(String(await onField(backendNodeId, "function () { return this.accept }")))
+    const dialog = { kind: "open", title: "打开文件", start, filters } as const
     const file = await showFileDialog(dialog).catch(() => chooseInBrowser(backendNodeId))
     if (!file) return
     start = dirname(file)
@@ -40,9 +41,11 @@ export async function useSystemFileChooser(session: DevToolsSession): Promise<vo
   await session.send("Page.setInterceptFileChooserDialog", { enabled: true })
 }
 
-/** Of a field's `accept`; empty for any file. Some write "LOG.BIN", some "log.bin". */
-function patternOf(accept: string): string {
-  if (!accept || accept.includes("/")) return ""
+/** Of a field's `accept`. Some write "LOG.BIN", some "log.bin". */
+function filtersOf(accept: string): readonly FileFilter[] {
+  const all = ["所有文件", "*"] as const
+  if (!accept || accept.includes("/")) return [all]
   const endings = accept.split(",").map(ending => ending.trim())
-  return endings.flatMap(ending => [`*${ending}`, `*${ending.toUpperCase()}`]).join(" ")
+  const name = `${endings.map(ending => ending.slice(1).toUpperCase()).join("、")} 文件`
+  return [[name, endings.flatMap(ending => [`*${ending}`, `*${ending.toUpperCase()}`]).join(" ")], all]
 }
