@@ -35,12 +35,13 @@ export class LogDirectoryStore {
     return this.#folder
   }
 
-  /** The dialog doesn't block the window, so whoever asks while it is open shares its answer. */
+  /** The dialog doesn't block the window. Who asks while it is open gets a new one, and everybody that one's answer. */
   select(): Promise<string | undefined> {
-    this.#selecting ??= this.#askUser().finally(() => {
-      this.#selecting = undefined
-    })
-    return this.#selecting
+    const answer: Promise<string | undefined> = this.#askUser().then(folder =>
+      this.#selecting === answer ? folder : this.#selecting,
+    )
+    this.#selecting = answer
+    return answer
   }
 
   save(name: unknown, bytes: unknown): Promise<SavedFile> {

@@ -66,6 +66,20 @@ test.each([
   expect(await chosen.catch(failure => failure.message)).toBe(expected)
 })
 
+test("a dialog that is asked for again takes the old one's place, and its answer counts for both", async () => {
+  const [programs, chosen] = [scratchFolder(), scratchFolder()]
+  // The first one is left open.
+  const script = `PATH=/bin:/usr/bin; mkdir "${programs}/open" && exec sleep 60; echo "${chosen}"`
+  await standInProgram(join(programs, "zenity"), script)
+  vi.stubEnv("PATH", programs)
+  const logs = new LogDirectoryStore(join(programs, "folder.json"), () =>
+    showFileDialog({ kind: "folder", title: "", start: programs }),
+  )
+  const first = logs.select()
+  await vi.waitFor(() => stat(join(programs, "open")))
+  expect(await Promise.all([logs.select(), first])).toEqual([chosen, chosen])
+})
+
 const LOG = "2026-01-02-03-04-05.bin"
 
 test("logs of one name never replace each other, and their folder is remembered while it exists", async () => {

@@ -1,9 +1,13 @@
-// The system's own dialog for a file or a folder. It is another program, started without a shell.
+// The system's own dialog for a file or a folder. It is another program, started without a shell. A click on the
+// application's window may hide it, and the user asks again: then the new one takes its place.
 import { execFile } from "node:child_process"
 import { type DialogCommand, dialogCommands, type FileDialog } from "./dialogCommands"
 
 /** The chosen path, or nothing when the user cancels. */
 export type ShowFileDialog = (dialog: FileDialog) => Promise<string | undefined>
+
+/** Ends the dialog that is open, as if the user had cancelled it. */
+let closeLast: () => unknown = () => undefined
 
 type Outcome = { readonly code: unknown; readonly output: string; readonly errorOutput: string }
 
@@ -20,14 +24,16 @@ export const showFileDialog: ShowFileDialog = async dialog => {
 }
 
 function run({ program, args, environment }: DialogCommand): Promise<Outcome> {
+  closeLast()
   return new Promise(resolve => {
     const options = { env: { ...process.env, ...environment }, windowsHide: true }
     const child = execFile(program, args, options, (failure, output, errorOutput) => {
       process.off("exit", close)
-      resolve({ code: failure ? failure.code : 0, output, errorOutput })
+      resolve({ code: failure && !child.killed ? failure.code : 0, output, errorOutput })
     })
     // A dialog must not outlive the application that waits for it.
     const close = () => child.kill()
     process.once("exit", close)
+    closeLast = close
   })
 }
