@@ -28,13 +28,13 @@ test("a log that is being saved is whole, although its terminal was closed", asy
   const [userDataFolder, logs] = [scratchFolder(), scratchFolder()]
   await writeFile(join(userDataFolder, "log-download-directory.json"), JSON.stringify(logs))
   const app = await startApplication({ userDataFolder, hostScript: "tools/start.mjs" })
-  const [name, size] = ["2026-01-02-03-04-05.bin", 2 ** 26]
+  const log = { name: "2026-01-02-03-04-05.bin", size: 2 ** 26 }
   await app.page.evaluate(
-    ([name, size]) => void nimbrelDesktop?.logs?.save(name, new Uint8Array(size)),
-    [name, size] as const,
+    ({ name, size }) => void nimbrelDesktop?.logs?.save(name, new Uint8Array(size)),
+    log,
   )
   await expect.poll(() => readdir(logs), { timeout: 15_000 }).not.toEqual([])
   await app.close("SIGHUP")
-  expect([await app.ended, await readdir(logs)]).toEqual([0, [name]])
-  expect((await stat(join(logs, name))).size).toBe(size)
+  expect([await app.ended, await readdir(logs)]).toEqual([0, [log.name]])
+  expect((await stat(join(logs, log.name))).size).toBe(log.size)
 })
