@@ -6,6 +6,7 @@ import { oncePerTable, type ParameterMap, parametersById } from "../../editing/v
 import { integerRange } from "../../metadata/validateParameterValue"
 import { judgeWorkbookValue } from "../../metadata/workbook"
 import { tuningWorkbookContext } from "../../metadata/workbookContext"
+import { forAirframe } from "../../parameters/tableReference"
 import { isIntegerType, parameterValuesEqual } from "../../parameters/values"
 import { judgeQuickTuneValue } from "./quickTune"
 import { tuningAdvice } from "./tuningAdvice"
@@ -23,7 +24,10 @@ export type TuningTable = {
 }
 
 export const tuningContext = (vehicle: RuntimeSnapshot | undefined): TableReference | undefined =>
-  tuningWorkbookContext(vehicle?.vehicle?.vehicle, vehicle?.hardware.board?.firmwareVersion)
+  forAirframe(
+    tuningWorkbookContext(vehicle?.vehicle?.vehicle, vehicle?.hardware.board?.firmwareVersion),
+    vehicle?.vehicle,
+  )
 
 export const tuningTable = oncePerTable((vehicle): TuningTable => {
   const context = tuningContext(vehicle)
@@ -31,7 +35,7 @@ export const tuningTable = oncePerTable((vehicle): TuningTable => {
   const quad = context?.vehicle === "Plane" && parameters.get("Q_ENABLE")?.value === 1
   const fields = context ? listFields(parameters, context, quad) : []
   const fieldsById = new Map(fields.map(field => [field.id, field]))
-  const isMulticopter = context?.vehicle === "Copter" && !vehicle?.vehicle?.isHelicopter
+  const isMulticopter = context?.vehicle === "Copter" && !context.isHelicopter
   return { context, quad, hovers: quad || isMulticopter, parameters, fields, fieldsById }
 })
 
