@@ -18,8 +18,8 @@ const CALIBRATION = [
 ]
 
 /**
- * Which sensors a board has and how it is wired. With those of another board the firmware finds no gyro or no
- * barometer, and then it doesn't start.
+ * Which sensors the firmware looks for on its board, and how that is wired. With another board's values it finds no
+ * gyro or no barometer, and then it doesn't start.
  */
 const BOARD =
   /^(?:INS_ENABLE_MASK|BRD_(?:TYPE|ALT_CONFIG|IO_ENABLE)|(?:BARO|GND)_(?:PROBE_EXT|EXT_BUS)|COMPASS_(?:DISBLMSK|TYPEMASK))$/

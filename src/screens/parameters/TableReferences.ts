@@ -30,4 +30,4 @@ export class TableReferences {
 
 /** Equal texts for equal references. */
 export const referenceKey = (reference: TableReference | undefined): string =>
-  reference ? [reference.vehicle, reference.version, reference.monitor].join(" ") : ""
+  reference ? [reference.vehicle, reference.version, reference.isHelicopter, reference.monitor].join(" ") : ""
