@@ -304,7 +304,6 @@ export class RuntimeDomains {
     this.parameters.rejectPending(new Error("Runtime destroyed before parameter sync completed."))
   }
 
-  /** Nothing until the table has been read. */
   readonly getStart = (): VehicleStart | undefined => this.#startWatch.start
 
   /** The vehicle may be another one from now on. Its parameter table is kept apart (see ParameterDomain.reset). */
@@ -320,7 +319,7 @@ export class RuntimeDomains {
     const news =
       change === "restarted" ? "The vehicle restarted" : "Another vehicle or firmware answers on this link"
     this.#failPending(new Error(`${news} before the request completed.`))
-    this.#startWatch.vehicleChanged()
+    this.#startWatch.forget()
     // A restart is noticed a moment late, and what the vehicle said while it started is worth reading.
     if (change === "restarted") this.telemetry.resetReadings()
     else this.telemetry.reset()
@@ -333,7 +332,7 @@ export class RuntimeDomains {
   }
 
   #resetServices(): void {
-    this.#startWatch.reset()
+    this.#startWatch.leave()
     this.propellers.forget()
     this.metadata.reset()
     this.motorTest.reset()

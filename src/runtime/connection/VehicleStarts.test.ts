@@ -51,7 +51,9 @@ test.each<[string, { steady?: number; wall?: number; lateMs?: number; uid?: stri
     const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
     return { uptime: { ms, heardAt, bootedAt }, board: { uid } as HardwareBoard }
   }
-  const start = starts.meet(mark(60_000, { steady: HOUR, wall: HOUR }, "one"))
+  const left = mark(60_000, { steady: HOUR, wall: HOUR }, "one")
+  const start = starts.meet(left)
+  starts.leave(start, left)
   const later = { steady: 3 * HOUR + steady, wall: 3 * HOUR + wall }
   expect(starts.meet(mark(60_000 + 2 * HOUR - lateMs, later, uid)) === start).toBe(isSame)
 })

@@ -16,18 +16,18 @@ type Table = ReadonlyMap<string, ParameterEntry>
 const MARK_WAIT_MS = 3000
 
 export class VehicleStarts {
-  /** Of each vehicle that was met, with its mark when it was met last. */
-  readonly #known = new Map<KnownStart, StartMark>()
+  /** The vehicles that were left, each as it was heard last. By the board's own number, which old firmware lacks. */
+  readonly #left = new Map<string | undefined, StartMark & { readonly start: KnownStart }>()
 
   meet(mark: StartMark): KnownStart {
-    const [start = new KnownStart()] = [...this.#known].find(([, known]) => isSameStart(known, mark)) ?? []
-    this.#known.set(start, mark)
-    return start
+    const uid = mark.board?.uid
+    const left = this.#left.get(uid)
+    this.#left.delete(uid)
+    return left && isSameStart(left, mark) ? left.start : new KnownStart()
   }
 
-  /** The vehicle has started again. */
-  forget(start: KnownStart): void {
-    this.#known.delete(start)
+  leave(start: KnownStart, mark: StartMark): void {
+    this.#left.set(mark.board?.uid, { ...mark, start })
   }
 }
 
@@ -66,14 +66,15 @@ export class StartWatch {
     return this.#start
   }
 
-  /** The vehicle has restarted, or is another one. */
-  vehicleChanged(): void {
-    if (this.#start) this.#starts.forget(this.#start)
-    this.reset()
+  /** The link ends: the next one may find the same vehicle. */
+  leave(): void {
+    const mark = this.#host.getMark()
+    if (this.#start && mark) this.#starts.leave(this.#start, mark)
+    this.forget()
   }
 
-  /** Whoever answers next may be another vehicle. */
-  reset(): void {
+  /** The vehicle has restarted, or is another one. */
+  forget(): void {
     this.#metAtMs = undefined
     this.#firstTable = undefined
     this.#start = undefined
@@ -89,11 +90,9 @@ class KnownStart implements VehicleStart {
   }
 }
 
-function isSameStart(known: StartMark, heard: StartMark): boolean {
-  if (!known.uptime || !heard.uptime) return false
-  const verdict = compareUptime(known.uptime, heard.uptime)
-  // The clocks of computer and vehicle run apart, and a slow link tells the time late: only the board is sure then.
-  const [was, is] = [known.board?.uid, heard.board?.uid]
-  if (was && is) return was === is && verdict !== "restarted"
-  return verdict === "same"
+function isSameStart(left: StartMark, met: StartMark): boolean {
+  if (!left.uptime || !met.uptime) return false
+  const verdict = compareUptime(left.uptime, met.uptime)
+  // The clocks of computer and vehicle run apart, and a slow link tells the time late. Only a known board is sure then.
+  return verdict === "same" || (verdict === "older" && met.board?.uid !== undefined)
 }
