@@ -27,7 +27,7 @@ export function withoutDraft<Draft>(
 
 /** For `held()` of a controller whose changes wait: the window asks before it closes. `page` as the user knows it. */
 export const heldChanges = (page: string, areWaiting: boolean): Held =>
-  areWaiting ? { closing: `“${page}”有尚未写入的修改。现在关闭，修改会丢失。` } : {}
+  areWaiting ? { closing: `“${page}”的修改尚未写入。现在关闭会丢失。` } : {}
 
 /** The token binds the plan to whatever it rests on: the session, a revision, a release, a fingerprint. */
 export function reviewOf<Item extends ParameterDraft>(

@@ -211,7 +211,7 @@ test.each([
   )
   expect(shown()).toMatchObject({ pending: false, error })
   expect(shown().drafts).toHaveLength(2)
-  expect(workbench.held().closing).toContain("尚未写入的修改")
+  expect(workbench.held().closing).toContain("尚未写入")
 })
 
 test.each([

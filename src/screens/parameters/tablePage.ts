@@ -30,7 +30,7 @@ export function tablePage(
   localError: string,
 ): Markup {
   return html`
-    ${pageHead("参数表", "PARAMETER TABLE", "", chip(describeTable(table), table.complete ? "accent" : "plain"))}
+    ${pageHead("参数表", "PARAMETER TABLE", "", chip(describeTable(table), table.connected && table.complete ? "accent" : "plain"))}
     ${tools(table, view)}
     ${actions(table)}
     ${missingParameters(table)}
