@@ -27,10 +27,15 @@ export class StandInCamera {
   readonly viewers = new Set<Socket>()
   readonly #sockets = new Set<Socket>()
   readonly #server = createServer({ noDelay: true }, socket => this.#serve(socket))
-  readonly #pictures: readonly Buffer[][]
-  readonly #periodMs: number
+  #pictures: readonly Buffer[][] = []
+  #periodMs = 0
 
   constructor(size: keyof typeof RATES = "640x360") {
+    this.show(size)
+  }
+
+  /** Also in the middle of a stream. */
+  show(size: keyof typeof RATES): void {
     this.#pictures = splitPictures(readFileSync(new URL(`../recordings/camera-${size}.bin`, import.meta.url)))
     this.#periodMs = 1000 / RATES[size]
   }

@@ -3,7 +3,7 @@
 import type { ChildProcess } from "node:child_process"
 import type { WebSocket } from "ws"
 import type { VideoRelayStatus } from "../../contracts/desktop"
-import { endProcess, explainExit, SOCKET_TIMEOUT_MS } from "./ffmpeg"
+import { endProcess, explainExit, hasNewSize, SOCKET_TIMEOUT_MS } from "./ffmpeg"
 import { MjpegFrameSplitter } from "./MjpegFrameSplitter"
 
 export type FrameTimeouts = { readonly firstFrameTimeout: number; readonly idleFrameTimeout: number }
@@ -17,6 +17,7 @@ const WATCHDOG_MS = 1000
  */
 const LEFTOVER_AFTER_MS = SOCKET_TIMEOUT_MS - 1000
 const KEPT_ERROR_OUTPUT = 4096
+const INTERRUPTED = "视频已中断，正在等待重连。"
 const QUEUE_BYTES = 1024 * 1024
 
 export function sendStatus(client: WebSocket, state: VideoRelayStatus["state"], message: string): void {
@@ -45,6 +46,8 @@ export class RelayedStream {
     child.stdout?.on("data", chunk => this.#read(chunk))
     child.stderr?.on("data", chunk => {
       this.#stderr = (this.#stderr + chunk).slice(-KEPT_ERROR_OUTPUT)
+      // Its watchers connect again, and then get the new size.
+      if (hasNewSize(this.#stderr)) this.end(INTERRUPTED)
     })
     child.on("error", () => this.end("无法启动 FFmpeg，请检查本地视频中继安装。"))
     // At its exit, its last words may still be on their way.
@@ -99,6 +102,6 @@ export class RelayedStream {
   #watch({ firstFrameTimeout, idleFrameTimeout }: FrameTimeouts): void {
     const quietMs = performance.now() - this.#lastFrameMs
     if (!this.#frame && quietMs > firstFrameTimeout) this.end("等待视频超时，请检查 RTSP 地址和网络。")
-    if (this.#frame && quietMs > idleFrameTimeout) this.end("视频已中断，正在等待重连。")
+    if (this.#frame && quietMs > idleFrameTimeout) this.end(INTERRUPTED)
   }
 }

@@ -3,6 +3,10 @@ import type { ChildProcess } from "node:child_process"
 import { isPlainAddress, isRtspAddress, parseCameraAddress } from "../../basics/videoStreamConfig"
 
 export const SOCKET_TIMEOUT_MS = 10_000
+/** By default ffmpeg works on a picture for each core at once, and so hands each out that many pictures late. */
+const ONE_PICTURE_AT_A_TIME = ["-threads", "1"]
+/** Several threads share one picture: a single one is too slow for full HD at 60 a second. */
+const SHARED_PICTURE = ["-threads", "4", "-thread_type", "slice"]
 /** While it waits for a camera that has fallen silent, it ignores the request to end. */
 const KILL_AFTER_MS = 1500
 
@@ -24,13 +28,20 @@ export function buildFfmpegArgs(address: string): string[] {
     // Only renumbers the pictures; all still pass at the camera's pace. Without it, time stamps that wander or
     // step back end the encoder.
     ["-r", "25"],
+    ONE_PICTURE_AT_A_TIME,
+    // Otherwise pictures of a new size are stretched to the old one, without a word.
+    ["-reinit_filter", "0"],
     ["-f", "rtsp", "-i", validateRtspUrl(address)],
     ["-map", "0:v:0", "-an", "-sn", "-dn"],
     ["-fps_mode", "passthrough"],
     ["-c:v", "mjpeg", "-q:v", "5"],
+    SHARED_PICTURE,
     ["-f", "image2pipe", "pipe:1"],
   ].flat()
 }
+
+export const hasNewSize = (errorOutput: string): boolean =>
+  errorOutput.includes("Changing video frame properties")
 
 /**
  * The error output repeats the address with its password, so it is never passed on. And a bare "401" in it may be

@@ -149,7 +149,7 @@ test.each([
   expect(onEnded.mock.calls.length > 0).toBe(hasEnded)
 })
 
-test("with the real ffmpeg: tells a wrong password from a wrong path, and outlives wrong time stamps", async () => {
+test("with the real ffmpeg: tells a wrong password from a wrong path, outlives wrong time stamps, and notices a new size", async () => {
   const camera = new StandInCamera()
   onTestFinished(() => camera.close())
   camera.login = "admin:right"
@@ -162,6 +162,8 @@ test("with the real ffmpeg: tells a wrong password from a wrong path, and outliv
   camera.clockErrorMs = () => (++sent % 2 ? 15 : -15) - (sent > 60 ? 2000 : 0)
   const watcher = watch(relay, address)
   await expect.poll(() => watcher.pictures, WAIT).toBeGreaterThan(100)
+  camera.show("1920x1080")
+  expect(await watcher.end).toBe("error 视频已中断，正在等待重连。 1011")
 })
 
 test("keeps the list in a file of the user's own, whole after many saves at once", async () => {
