@@ -66,6 +66,13 @@ test("a file goes up byte for byte, with 10 % of the packets lost, and no loss s
   expect(isSame(vehicle.files.get("/new.bin"), someBytes(FILE_BYTES))).toBe(true)
 })
 
+test("a vehicle that takes its time for each answer is not asked twice", async () => {
+  const { client, vehicle, finish } = await meetDisk()
+  vehicle.whenSaying("FILE_TRANSFER_PROTOCOL", { delayMs: 900 })
+  expect(await finish(client.uploadRemoteFile("/new.bin", someBytes(10_000)))).toBeUndefined()
+  expect(vehicle.heard("FILE_TRANSFER_PROTOCOL").length).toBeLessThan(60)
+})
+
 const cannot =
   (...refused: readonly string[]) =>
   (vehicle: ScriptedVehicle) => {
@@ -131,6 +138,33 @@ test.each<[string, (vehicle: ScriptedVehicle) => void, boolean, string, string]>
     true,
     "",
     "Unknown FTP command 原文件已被覆盖。飞控上没有留下该文件。",
+  ],
+  [
+    "that is refused at its beginning on a vehicle that can't rename leaves the old file",
+    cannot("rename", "create"),
+    true,
+    "/a.lua 300",
+    "原文件未改动。",
+  ],
+  [
+    "of a new file that such a vehicle refuses leaves nothing",
+    vehicle => {
+      vehicle.files.delete("/a.lua")
+      cannot("rename", "create")(vehicle)
+    },
+    true,
+    "",
+    "Unknown FTP command 飞控上没有留下该文件。",
+  ],
+  [
+    "that a lost link ends on such a vehicle has cost the old file",
+    vehicle => {
+      cannot("rename")(vehicle)
+      fallSilent(vehicle)
+    },
+    true,
+    "/a.lua 400",
+    "原文件已被覆盖。/a.lua 可能不完整，请删除或重新上传。",
   ],
   [
     "that a lost link ends leaves the old file",

@@ -77,9 +77,10 @@ async function writeInPlace(
 ): Promise<void> {
   const session = await createFile(ask, path, true).catch(async (error: unknown) => {
     // Nothing was written. When only the answer got lost, the file may be empty.
-    const isLeft =
-      isThere && error instanceof MavftpRequestError && (await exists(ask, path).catch(() => false))
-    throw new MavftpUploadError(error, isLeft ? "原文件未改动。" : `请检查 ${path}，必要时重新上传。`)
+    const isAsBefore =
+      error instanceof MavftpRequestError && (await exists(ask, path).catch(() => !isThere)) === isThere
+    const remains = isAsBefore ? describeRemains(isThere, "", "") : `请检查 ${path}，必要时重新上传。`
+    throw new MavftpUploadError(error, remains)
   })
   try {
     await fillFile(ask, session, path, bytes, options)

@@ -17,9 +17,12 @@ const textOf = (overview: OverviewController, id: string) =>
   overview.getSnapshot().fields.find(field => field.id === id)?.text
 
 test("shows the vehicle's values, and nothing of them once they are older than five seconds", async () => {
-  const { clock, vehicle, overview } = await overviewOf({ parameters: { SCHED_LOOP_RATE: 400 } })
+  const { clock, vehicle, runtime, overview } = await overviewOf({ parameters: { SCHED_LOOP_RATE: 400 } })
   vehicle.telemetry.GLOBAL_POSITION_INT = { lat: 399000000, lon: 1164000000, relative_alt: 12_400, vz: -83 }
-  await clock.passAsync(5000)
+  await clock.passAsync(4900)
+  runtime.appendStatusEntry("warning", "差分注入已停止。", true)
+  runtime.appendStatusEntry("info", "Only noted down.")
+  await clock.passAsync(100)
   const now = overview.getSnapshot()
   expect(now).toMatchObject({
     connected: true,
@@ -30,6 +33,7 @@ test("shows the vehicle's values, and nothing of them once they are older than f
     cpu: { load: { text: "23.5" } },
     hud: { altitude: { text: "12.4" }, climb: { text: "0.8" }, power: { text: "8.1", unit: "W" } },
   })
+  expect(now.messages[0]?.text).toBe("差分注入已停止。")
 
   vehicle.silent = true
   await clock.passAsync(5500)

@@ -311,11 +311,23 @@ test("four messages go out in order once a second, also after arming", async () 
 })
 
 test.each<[string, (bench: Bench) => void, string]>([
-  ["is exchanged", ({ vehicle }) => vehicle.exchange({ type: 1 }, 500), "飞控已重启或更换，"],
-  ["loses its link", ({ vehicle }) => vehicle.hangUp(), "飞控连接断开，"],
+  [
+    "is exchanged",
+    ({ vehicle }) => vehicle.exchange({ type: 1 }, 500),
+    "飞控已重启或更换，差分注入和 Remote ID 发送",
+  ],
+  ["loses its link", ({ vehicle }) => vehicle.hangUp(), "飞控连接断开，差分注入和 Remote ID 发送"],
+  [
+    "loses its link with only one of them",
+    ({ adapter, vehicle }) => {
+      adapter.stop()
+      vehicle.hangUp()
+    },
+    "飞控连接断开，Remote ID 发送",
+  ],
 ])(
   "broadcast and injection end when the vehicle %s, and every screen hears of it",
-  async (_name, happen, why) => {
+  async (_name, happen, what) => {
     const made = await bench()
     const { clock, runtime, positioning, adapter, peer, now } = made
     await positioning.startRid(IDENTITY, true)
@@ -323,7 +335,7 @@ test.each<[string, (bench: Bench) => void, string]>([
     happen(made)
     await clock.passAsync(6000)
     expect([now().ridActive, now().injection.active, peer.isOpen]).toEqual([false, false, false])
-    const told = `${why}差分注入和 Remote ID 发送已停止。请重新开始。`
+    const told = `${what}已停止。请重新开始。`
     expect(runtime.getSnapshot().statusTexts).toContainEqual(forPilot(told))
     positioning.attach(runtime)
     expect([now().error, now().interruption]).toEqual(["", told])
