@@ -150,16 +150,20 @@ test("tells the page when the serial cable is pulled", async () => {
   expect(status).toEqual({ kind: "disconnected", reason: "Serial port closed." })
 })
 
-// Last, since it lets go of the page. Playwright resumes every worker that waits for a debugger: users have none.
+// Last, since it lets go of the page. Playwright resumes every worker that waits for a debugger: users have none. So
+// the vehicle's port opens only once it has gone.
 test("a vehicle goes on hearing the heartbeat where no debugger is attached", async () => {
   const vehicle = new ScriptedVehicle()
   const { port, close } = await listenTcp(vehicle)
+  await close()
   const settings = { host: "127.0.0.1", port: String(port) }
   await app.page.evaluate(settings => {
-    setTimeout(() => void corvaneLive?.connect("tcp", settings), 1000)
+    const connect = () => void corvaneLive?.connect("tcp", settings).catch(() => setTimeout(connect, 500))
+    connect()
   }, settings)
   await app.page.context().browser()?.close()
+  const link = await listenTcp(vehicle, port)
   await expect.poll(() => vehicle.heard("HEARTBEAT").length, { timeout: 15_000 }).toBeGreaterThan(2)
-  await close()
+  await link.close()
   vehicle.close()
 })
