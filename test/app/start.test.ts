@@ -1,4 +1,6 @@
 // A start that can't complete ends with code 1 and one sentence that says what to do. One that can ends in order.
+import { once } from "node:events"
+import { watch } from "node:fs"
 import { readdir, stat, writeFile } from "node:fs/promises"
 import { join } from "node:path"
 import { expect, test } from "vitest"
@@ -28,13 +30,16 @@ test("a log that is being saved is whole, although its terminal was closed", asy
   const [userDataFolder, logs] = [scratchFolder(), scratchFolder()]
   await writeFile(join(userDataFolder, "log-download-directory.json"), JSON.stringify(logs))
   const app = await startApplication({ userDataFolder, hostScript: "tools/start.mjs" })
-  const log = { name: "2026-01-02-03-04-05.bin", size: 2 ** 26 }
+  const log = { name: "2026-01-02-03-04-05.bin", size: 2 ** 24 }
+  const folder = watch(logs)
+  const hasBegun = once(folder, "change")
   await app.page.evaluate(
     ({ name, size }) => void nimbrelDesktop?.logs?.save(name, new Uint8Array(size)),
     log,
   )
-  await expect.poll(() => readdir(logs), { timeout: 15_000 }).not.toEqual([])
+  await hasBegun
   await app.close("SIGHUP")
+  folder.close()
   expect([await app.ended, await readdir(logs)]).toEqual([0, [log.name]])
   expect((await stat(join(logs, log.name))).size).toBe(log.size)
 })

@@ -35,7 +35,7 @@ export class LogDirectoryStore {
     return this.#folder
   }
 
-  /** The dialog doesn't block the window. Who asks while it is open gets a new one, and everybody that one's answer. */
+  /** The dialog doesn't block the window. Asked for again, it is opened anew, and its answer counts for everybody. */
   select(): Promise<string | undefined> {
     const answer: Promise<string | undefined> = this.#askUser().then(folder =>
       this.#selecting === answer ? folder : this.#selecting,

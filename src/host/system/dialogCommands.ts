@@ -49,7 +49,7 @@ function zenity({ kind, title, start, filters = JSON_FILTERS }: FileDialog): Dia
   return {
     program: "zenity",
     args: ["--file-selection", `--title=${title}`, ...more],
-    // Without one it takes no Chinese title.
+    // Without a language it refuses a Chinese title.
     environment: { LANG: process.env.LANG || "C.UTF-8" },
     wasCancelled: hadDisplay,
   }
