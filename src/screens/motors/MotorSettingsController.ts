@@ -103,9 +103,9 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
   async reboot(): Promise<void> {
     const { runtime } = this.pass(writeGuard(this.state))
     this.#refuseWhileBusy()
-    const isCurrent = this.joinTurn()
     await runtime.reboot()
-    if (!isCurrent()) return
+    // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
+    if (runtime !== this.runtime) return
     this.update({ error: "", note: "已请求重启，请重新连接并同步参数。" })
     await this.#reconnect()
   }

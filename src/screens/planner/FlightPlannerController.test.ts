@@ -386,12 +386,20 @@ describe("commands", () => {
     expect(commands()).toHaveLength(times)
   })
 
-  test("a return goes out until it is heard, too, where no heartbeat has shown our last switch yet", async () => {
-    const { vehicle, planner, outcome, commands } = await meet()
-    expect(await outcome(planner.setMode(5), 100)).toBe("飞控已接受命令 · 以实时状态为准")
+  test.each<[string, number, number, readonly number[], number]>([
+    ["a copter's Loiter", 2, 176, [1, 5], 6],
+    ["a plane's landing", 1, 189, [], 11],
+  ])("a return that follows %s before any heartbeat goes out until it is heard, too", async (...all) => {
+    const [, type, id, params, home] = all
+    const { vehicle, planner, outcome, commands } = await meet({ type })
+    vehicle.onCommand(189, () => {
+      vehicle.mode = 10
+      return 0
+    })
+    expect(await outcome(planner.command(id, params), 100)).toBe("飞控已接受命令 · 以实时状态为准")
     vehicle.whenHearing("COMMAND_LONG", { lose: true, times: 3, where: ({ command }) => command === 176 })
-    expect(await outcome(planner.setMode(6), 3500)).toBe("飞控已接受命令 · 以实时状态为准")
-    expect(commands()).toEqual(["176 1 5", ...Array(4).fill("176 1 6")])
+    expect(await outcome(planner.setMode(home), 3500)).toBe("飞控已接受命令 · 以实时状态为准")
+    expect(commands().slice(1)).toEqual(Array(4).fill(`176 1 ${home}`))
   })
 
   test("a heartbeat proves a mode whose answer was lost, unless the vehicle was in it before", async () => {

@@ -12,16 +12,16 @@ import { isOtherVehicle, refuse } from "../../editing/guards"
 import { modeAbbreviation } from "../../metadata/flightModeLabels"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import { FLIGHT_PLANNER_COMMANDS } from "../../runtime/guards"
+import { ModeStep, stepFor } from "./flight/CommandStep"
 import {
   COMMAND_PARAMETERS,
   type Command,
   FLIGHT_COMMAND,
   type FlightMode,
-  ModeStep,
+  modeAfter,
   modeCommand,
   offeredModes,
   requiredMode,
-  stepFor,
 } from "./flight/commands"
 import { type FlightFacts, factsIn, isForThisStation, NO_FACTS, PLANNER_HEARS } from "./flight/flightFacts"
 import type { Operation, OperationProgress, VehicleLine } from "./flight/Operation"
@@ -470,9 +470,10 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   #runStep(line: VehicleLine, command: Command, status: string, Given?: typeof ModeStep): Promise<void> {
     const { armed, vehicle, mode } = this.getSnapshot()
-    const situation = { isPlane: vehicle === "ArduPlane", armed, mode, askedMode: this.#askedMode }
+    const isPlane = vehicle === "ArduPlane"
+    const situation = { isPlane, armed, mode, askedMode: this.#askedMode }
     const Step = Given ?? stepFor(command, situation)
-    if (command.id === FLIGHT_COMMAND.setMode) this.#askedMode = command.params[1] ?? null
+    this.#askedMode = modeAfter(command, isPlane) ?? this.#askedMode
     return this.#run(new Step(line, this.#report, command, situation), status)
   }
 

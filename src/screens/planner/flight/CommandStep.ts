@@ -1,0 +1,177 @@
+// One step of a flight command. A command is sent once and never again, as the vehicle may have carried it out although
+// its answer got lost. Only a return or a landing, which a pilot in trouble waits for, is sent until the vehicle has heard
+// it.
+import { errorText } from "../../../basics/errorText"
+import type { MavlinkMessage } from "../../../contracts/messages"
+import { MAV_MODE_FLAG, MAV_RESULT } from "../../../protocol/enumerations"
+import type { AnswerListener, CommandAck } from "../../../runtime/commands/SentCommands"
+import { COMMAND_PARAMETERS, type Command, FLIGHT_COMMAND, isRescue, modeAfter } from "./commands"
+import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
+
+const ANSWER_WITHIN_MS = 10_000
+const REPEATED_AFTER_MS = 1000
+
+const REFUSAL_WORDS: Readonly<Record<number, string>> = {
+  1: "暂时拒绝",
+  3: "不支持",
+  4: "执行失败",
+  6: "取消",
+}
+
+/** How things stand when a command is given. */
+export type Situation = {
+  readonly isPlane: boolean
+  readonly armed: boolean | null
+  readonly mode: number | null
+  /** For which the vehicle was asked last, while no heartbeat has shown it. */
+  readonly askedMode: number | null
+}
+
+/** Succeeds when the command is accepted, or when a heartbeat shows the mode that it brings. */
+export class CommandStep extends Operation<void> implements AnswerListener {
+  protected readonly command: Command
+  protected readonly situation: Situation
+  protected isAnswered = false
+  protected isShown = false
+  /** Shows the command carried out. A mode in which the vehicle was before shows nothing. */
+  readonly #provingMode: number | undefined
+  readonly #dueMs: number
+
+  constructor(
+    line: VehicleLine,
+    report: (progress: OperationProgress) => void,
+    command: Command,
+    situation: Situation,
+  ) {
+    super(line, report)
+    this.command = command
+    this.situation = situation
+    const mode = modeAfter(command, situation.isPlane)
+    this.#provingMode = mode === situation.mode ? undefined : mode
+    this.#dueMs = line.clock.nowMs() + ANSWER_WITHIN_MS
+  }
+
+  start(): void {
+    this.sendCommand(this.command)
+  }
+
+  get isWaiting(): boolean {
+    return this.isRunning
+  }
+
+  hear({ result, progress }: CommandAck): void {
+    if (!this.isRunning) return
+    if (result === MAV_RESULT.IN_PROGRESS) {
+      this.report({ status: "飞控执行中", progress })
+      return
+    }
+    this.isAnswered = true
+    if (result !== MAV_RESULT.ACCEPTED)
+      this.fail(
+        `飞控${REFUSAL_WORDS[result] ?? "拒绝"}命令（MAV_RESULT ${result}）；请检查飞行模式和飞控消息。`,
+      )
+    else if (this.isDone) this.succeed()
+  }
+
+  /** With its vehicle, the controller cancels the step. */
+  giveUp(): void {}
+
+  receive(message: MavlinkMessage): void {
+    if (message.type !== "HEARTBEAT") return
+    this.isShown = message.customMode === this.#provingMode
+    if (this.isDone) this.succeed()
+  }
+
+  supervise(): void {
+    if (this.line.clock.nowMs() >= this.#dueMs) this.cancel(this.timeoutText)
+  }
+
+  protected get isDone(): boolean {
+    return this.isAnswered || this.isShown
+  }
+
+  protected get timeoutText(): string {
+    return "命令超时，执行结果未知，请检查遥测。"
+  }
+
+  /** What was never sent needs no way back, so this fails where `send` cancels. */
+  protected sendCommand({ id, params }: Command): void {
+    const message: MavlinkMessage = {
+      type: "COMMAND_LONG",
+      targetSystem: this.line.vehicle.systemId,
+      targetComponent: this.line.vehicle.componentId,
+      command: id,
+      confirmation: 0,
+      params: Array.from({ length: COMMAND_PARAMETERS }, (_, index) => params[index] ?? 0),
+    }
+    this.line.send(message, this).catch(thrown => this.fail(errorText(thrown, "飞控未连接。")))
+  }
+}
+
+/** Another command follows, and needs this mode: it must be accepted, and a heartbeat must show it. */
+export class ModeStep extends CommandStep {
+  protected override get isDone(): boolean {
+    return this.isAnswered && this.isShown
+  }
+
+  protected override get timeoutText(): string {
+    return "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
+  }
+}
+
+/** Is sent until the vehicle has heard it, or the pilot has taken over by his switch. */
+class RescueStep extends CommandStep {
+  #isRepeating = true
+  #sentAtMs = 0
+
+  override hear(answer: CommandAck): void {
+    this.#isRepeating = false
+    super.hear(answer)
+  }
+
+  override receive(message: MavlinkMessage): void {
+    super.receive(message)
+    const { mode, askedMode } = this.situation
+    // Our own last switch may show only now.
+    if (message.type === "HEARTBEAT" && ![mode, askedMode].includes(message.customMode))
+      this.#isRepeating = false
+  }
+
+  override supervise(): void {
+    super.supervise()
+    const isDue = this.line.clock.nowMs() - this.#sentAtMs >= REPEATED_AFTER_MS
+    if (this.isRunning && this.#isRepeating && isDue) this.sendCommand(this.command)
+  }
+
+  protected override sendCommand(command: Command): void {
+    this.#sentAtMs = this.line.clock.nowMs()
+    super.sendCommand(command)
+  }
+}
+
+/**
+ * A link that has stalled may deliver the arming much later, when somebody is back at the propellers. So the way back
+ * follows an arming that was given up.
+ */
+class ArmingStep extends CommandStep {
+  #isArmed = false
+
+  override receive(message: MavlinkMessage): void {
+    super.receive(message)
+    if (message.type === "HEARTBEAT" && (message.baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0)
+      this.#isArmed = true
+  }
+
+  override cancel(reason: string): void {
+    if (!this.isRunning) return
+    this.fail(reason)
+    if (!this.#isArmed) this.sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
+  }
+}
+
+export function stepFor(command: Command, { isPlane, armed }: Situation): typeof CommandStep {
+  if (isRescue(command, isPlane)) return RescueStep
+  const arms = command.id === FLIGHT_COMMAND.arm && command.params[0] === 1
+  // A plane without GPS doesn't know that it flies: it disarms in the air when it is told to.
+  return arms && armed === false && !isPlane ? ArmingStep : CommandStep
+}
