@@ -9,14 +9,11 @@ const WINDOW_MS = 2500
 const SLOW_SHARE = 0.8
 /** One slow window may be a hiccup. */
 const SLOW_WINDOWS = 2
-/** A vehicle that hears of its radio's full buffer slows down by itself, and takes so long to get going again. */
-const WINDOWS_TO_SETTLE = 4
 /** A link that was only weak for a while gets its rates back. */
 const FIRST_PATIENCE_WINDOWS = 24
 /** After such a silence the link was down, or this program busy. */
 const GAP_MS = 1000
-/** While a vehicle sends parameters, files or a mission, it lets its streams wait so many times as long. */
-const TRANSFER_DELAY = 4
+/** While a vehicle sends parameters, files or a mission, it lets its streams wait. */
 const TRANSFERS: ReadonlySet<MavlinkMessageType> = new Set([
   "PARAM_VALUE",
   "FILE_TRANSFER_PROTOCOL",
@@ -26,13 +23,15 @@ const TRANSFERS: ReadonlySet<MavlinkMessageType> = new Set([
 
 export class AttitudePace {
   #step = 0
-  /** In a row. Below 0 are those that don't count yet. */
+  /** Since the last whole one. */
   #slowWindows = 0
   #wholeWindows = 0
   #patienceWindows = FIRST_PATIENCE_WINDOWS
   /** More was tried last. When that fails, the next try waits twice as long. */
   #hasTried = false
   #window = { sinceMs: 0, attitudes: 0, hasTransfer: false }
+  /** How much of what was asked for came in the last window. */
+  #share = 1
   #heardAtMs = 0
 
   /** The shortest interval that any stream should have. */
@@ -59,12 +58,17 @@ export class AttitudePace {
     const passedMs = nowMs - window.sinceMs
     if (passedMs < WINDOW_MS) return
     this.#beginWindow(nowMs)
-    const expected = (passedMs * 1000) / attitudeUs / (window.hasTransfer ? TRANSFER_DELAY : 1)
-    if (window.attitudes < expected * SLOW_SHARE) this.#slowWindows++
-    else if (!window.hasTransfer) {
+    if (!window.hasTransfer) this.#judge((window.attitudes * attitudeUs) / (passedMs * 1000), isArmed)
+  }
+
+  /** A vehicle slows down by itself while its radio's buffer is full. As long as it gets going again, the link isn't slow. */
+  #judge(share: number, isArmed: boolean): void {
+    const isGrowing = share > this.#share
+    this.#share = share
+    if (share >= SLOW_SHARE) {
       this.#slowWindows = 0
       this.#wholeWindows++
-    }
+    } else if (!isGrowing) this.#slowWindows++
     const isRecovered = this.#step > 0 && this.#wholeWindows >= this.#patienceWindows
     if (this.#slowWindows >= SLOW_WINDOWS) this.#spare()
     else if (isRecovered && !isArmed) this.#tryMore()
@@ -87,7 +91,7 @@ export class AttitudePace {
 
   #enter(step: number): void {
     this.#step = step
-    this.#slowWindows = -WINDOWS_TO_SETTLE
+    this.#slowWindows = 0
     this.#wholeWindows = 0
   }
 }

@@ -56,15 +56,20 @@ test("a quick link isn't slow because another station asks for less, and recover
   expect(attitudeMs(vehicle)).toBe(25)
 })
 
-test("a radio whose buffer was full for a moment is taken back one step, not to a crawl", async () => {
+test("a vehicle that slowed down as its radio's buffer was full is taken back one step at the most, for a minute", async () => {
   const { clock, vehicle } = await linkVehicle()
   await clock.passAsync(10_000)
-  let count = 0
-  const speedUp = vehicle.whenSaying("ATTITUDE", { where: () => ++count % 8 !== 0, lose: true })
-  await clock.passAsync(12_000)
-  speedUp()
-  await clock.passAsync(120_000)
-  expect(new Set(intervalsMs(vehicle, ATTITUDE))).toEqual(new Set([25, 100]))
+  const fullAtMs = clock.nowMs()
+  let saidAtMs = 0
+  const isHeldBack = () => {
+    const pauseMs = 600 - (clock.nowMs() - fullAtMs) / 25
+    const isEarly = clock.nowMs() - saidAtMs < pauseMs
+    if (!isEarly) saidAtMs = clock.nowMs()
+    return isEarly
+  }
+  vehicle.whenSaying("ATTITUDE", { where: isHeldBack, lose: true })
+  await clock.passAsync(100_000)
+  expect(Math.max(...intervalsMs(vehicle, ATTITUDE))).toBeLessThanOrEqual(100)
   expect(attitudeMs(vehicle)).toBe(25)
 })
 
