@@ -136,13 +136,13 @@ export class ArduPilotRuntime {
 
   /** The flight planner's only way to the vehicle. The answers to a command go to its listener. */
   async sendFlightPlanner(message: MavlinkMessage, listener?: AnswerListener): Promise<void> {
-    this.#judge(message, refuseFlightPlannerMessage)
+    this.#requireAllowed(message, refuseFlightPlannerMessage)
     if (message.type === "COMMAND_LONG") await this.#domains.commands.send(message, listener)
     else await this.#session.send(message)
   }
 
   async sendPositioning(message: MavlinkMessage): Promise<void> {
-    this.#judge(message, refusePositioningMessage)
+    this.#requireAllowed(message, refusePositioningMessage)
     await this.#session.send(message)
   }
 
@@ -233,7 +233,7 @@ export class ArduPilotRuntime {
     this.#domains.verifiedLogDownload.cancelAll(cancelled)
   }
 
-  #judge(message: MavlinkMessage, judge: typeof refuseFlightPlannerMessage): void {
+  #requireAllowed(message: MavlinkMessage, judge: typeof refuseFlightPlannerMessage): void {
     const vehicle = this.#domains.connection.getVehicle()
     if (this.#domains.connection.getConnection().kind !== "connected" || !vehicle)
       throw new Error("飞控未连接。")
