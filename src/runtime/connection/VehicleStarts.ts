@@ -13,7 +13,7 @@ type StartMark = { readonly uptime: Uptime | undefined; readonly board: Hardware
 type Table = ReadonlyMap<string, ParameterEntry>
 
 /** Old firmware never says how long it has been on, or which board it runs on. */
-const MARK_WAIT_MS = 3000
+const MARK_WAIT_MS = 10_000
 
 export class VehicleStarts {
   /** The vehicles that were left, each as it was heard last. By the board's own number, which old firmware lacks. */
