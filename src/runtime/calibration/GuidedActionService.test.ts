@@ -259,6 +259,13 @@ describe("compass", () => {
     await unheardStart(new CommandUnanswered("No answer."))
     await abandoned
     expect(cancels()).toBe(4)
+
+    service.cancelAction(COMPASS)
+    await answer()
+    const unanswered = service.runCalibrationAction(COMPASS).catch(() => {})
+    await answer(new CommandUnanswered("No answer."))
+    await unanswered
+    expect(cancels()).toBe(6)
   })
 
   test("has begun when progress comes and only the answer was lost", async () => {

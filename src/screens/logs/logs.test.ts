@@ -5,7 +5,9 @@ import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import { loseEcho } from "../../../test/vehicle/parameters"
 import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { createAbortHandle } from "../../parameters/abort"
+import { TlogRecorder } from "../../runtime/TlogRecorder"
 import { LogRecordingController, logFileName } from "./LogRecordingController"
+import { createLogsScreen } from "./LogsScreen"
 import { withBitFlipped } from "./loggingRules"
 import { guideBitColumns, LOG_MESSAGE_GUIDE_ROWS } from "./logMessageGuideRows"
 import { readLogGpsTime } from "./logStartTime"
@@ -115,6 +117,22 @@ describe("downloading", () => {
       expect(logs.getSnapshot()).toMatchObject({ busy: false, error: "", progress: undefined })
     },
   )
+})
+
+test("a recording that could not be saved is found without a link, too", async () => {
+  const { logs } = await meet()
+  const tlog = new TlogRecorder({
+    now: Date.now,
+    prepare: async () => true,
+    save: () => Promise.reject(),
+  })
+  const screen = createLogsScreen({ logs, tlog })
+  tlog.setConnected(true)
+  await tlog.start()
+  tlog.record(new Uint8Array(10), 1)
+  expect(screen.outlivesLink?.()).toBe(false)
+  await tlog.stop()
+  expect(screen.outlivesLink?.()).toBe(true)
 })
 
 describe("erasing", () => {

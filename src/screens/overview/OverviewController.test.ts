@@ -66,7 +66,7 @@ test("a vehicle that boots long after the link came up is not taken for a silent
 })
 
 test.each([
-  ["guesses the cells from the highest voltage", {}, [5000, 16_800, 12_000], 4],
+  ["guesses the cells from the highest voltage", {}, [5000, 25_200, 12_000], 6],
   ["guesses them anew for another battery", {}, [25_200, 0, 16_800], 4],
   ["the vehicle's own setting counts first", { OSD_CELL_COUNT: 6 }, [16_800], 6],
   ["the vehicle's setting can ask for none", { OSD_CELL_COUNT: -1 }, [16_800], undefined],

@@ -268,6 +268,7 @@ describe("commands", () => {
     vehicle.whenHearing("COMMAND_LONG", { lose: true })
     const arming = planner.command(400, [1])
     vehicle.say("COMMAND_ACK", { command: 176, result: 0 })
+    vehicle.acknowledge(400, 0, { system: 254, component: 190 })
     for (const [system, component] of [
       [2, 1],
       [1, 154],
@@ -374,6 +375,9 @@ describe("commands", () => {
     ["any other mode", 2, 176, [1, 5], {}, () => {}, 1],
   ])("%s goes out until it is heard", async (_name, type, id, params, mishap, afterwards, times) => {
     const { clock, vehicle, planner, outcome, commands } = await meet({ type })
+    // In AUTO a plane may land already, or fly its mission.
+    if (type === 1) vehicle.mode = 10
+    await clock.passAsync(1100)
     vehicle.onCommand(189, 0)
     vehicle.whenHearing("COMMAND_LONG", { lose: true, where: ({ command }) => command === id, ...mishap })
     const told = planner.command(id, params)
@@ -409,13 +413,18 @@ describe("commands", () => {
     expect(await outcome(planner.setMode(5), 10_200)).toBe("命令超时，执行结果未知，请检查遥测。")
   })
 
-  test("a refusal goes with its vehicle, but what broke off with it is told", async () => {
+  test("an answer goes with its vehicle, but what broke off with it is told", async () => {
     const { clock, vehicle, planner, outcome } = await meet()
-    vehicle.onCommand(179, 4)
-    expect(await outcome(planner.command(179, [1]), 100)).toContain("执行失败")
-    vehicle.exchange({ uid: 50 })
-    await clock.passAsync(9000)
-    expect(planner.getSnapshot()).toMatchObject({ connected: true, error: "", status: "本地草稿" })
+    for (const [result, text] of [
+      [0, "飞控已接受命令"],
+      [4, "执行失败"],
+    ] as const) {
+      vehicle.onCommand(179, result)
+      expect(await outcome(planner.command(179, [1]), 100)).toContain(text)
+      vehicle.exchange({ uid: 50 + result })
+      await clock.passAsync(9000)
+      expect(planner.getSnapshot()).toMatchObject({ connected: true, error: "", status: "本地草稿" })
+    }
     vehicle.onCommand(179, 5)
     void outcome(planner.command(179, [1]))
     vehicle.exchange({ uid: 60 })
@@ -535,8 +544,9 @@ describe("manual control", () => {
     expect(vehicle.heard("MANUAL_CONTROL")).toMatchObject([{ x: 500, y: -500, r: 0, z: 0 }])
   })
 
-  test("without the channels' settings, or before a new map counts, there is no control", async () => {
+  test("without the channels' settings, or before a new map counts, there is no control; after a restart there is", async () => {
     const { clock, vehicle, runtime, planner } = await meet({ parameters: { ...STICKS, RCMAP_ROLL: 1 } })
+    const held = vehicle.parameters.get("RC2_REVERSED")
     vehicle.parameters.delete("RC2_REVERSED")
     vehicle.say("PARAM_VALUE", {
       param_id: "RCMAP_ROLL",
@@ -550,6 +560,10 @@ describe("manual control", () => {
     void runtime.requestParameterList({ strategy: "parameter-protocol", fresh: true })
     await clock.passAsync(30)
     expect(() => planner.startControl()).toThrow("遥控通道设置未知；请等待参数读取完成后再启用操控。")
+    if (held) vehicle.parameters.set("RC2_REVERSED", held)
+    vehicle.reboot()
+    await clock.passAsync(9000)
+    planner.startControl()
   })
 
   test("sticks don't queue up behind a slow link", async () => {

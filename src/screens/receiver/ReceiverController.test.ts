@@ -214,6 +214,16 @@ describe("the arming block", () => {
   test.each<[string, object, number, (bench: Bench) => unknown, string]>([
     ["is held", {}, 2000, () => {}, "stick"],
     ["is held on a reversed channel", { RC4_REVERSED: 1 }, 1000, () => {}, "stick"],
+    [
+      "is moved there again after a lost lift",
+      {},
+      1500,
+      ({ vehicle, transmitter }) => {
+        vehicle.whenHearing("COMMAND_LONG", { lose: true, times: 1, where: ({ command }) => command === 241 })
+        vehicle.later(() => transmitter.move({ 4: 2000 }), 500)
+      },
+      "stick",
+    ],
     ["is not heard of", {}, 2000, ({ vehicle }) => vehicle.stream("RC_CHANNELS", 0), "unknown stick"],
     [
       "can't be judged while the parameters are read again",
@@ -228,8 +238,8 @@ describe("the arming block", () => {
   ])("outlasts a cancel while the stick %s", async (_name, parameters, pwm, disturb, holder) => {
     const bench = await openWithYawHeld(parameters, pwm)
     const { controller, vehicle, clock, heldBy } = bench
-    controller.cancel()
     disturb(bench)
+    controller.cancel()
     await clock.passAsync(4000)
     expect([heldBy(), vehicle.armed]).toEqual([holder, false])
   })

@@ -1,5 +1,5 @@
 // Turns a choice of link into a runtime that is ready to connect.
-//   const runtime = createRuntime({ kind: "tcp", target: "127.0.0.1:5760" })
+//   const runtime = createRuntime({ kind: "tcp", target: "127.0.0.1:5760" }, recording, { turningMotors, vehicleStarts })
 //   await runtime.connect()
 import type { Transport } from "../../contracts/link"
 import { COPTER_METADATA, PROFILES } from "../../metadata/profiles"
@@ -43,8 +43,9 @@ const signedTimes = new Map<number, number>()
 
 export function createRuntime(
   link: LinkChoice,
-  sessionOptions?: MavlinkSessionOptions,
-  options: Pick<RuntimeOptions, "turningMotors" | "vehicleStarts"> = {},
+  sessionOptions: MavlinkSessionOptions | undefined,
+  /** They outlive the link: a motor that the last one left turning is stopped over the next. */
+  outliving: Required<Pick<RuntimeOptions, "turningMotors" | "vehicleStarts">>,
 ): ArduPilotRuntime {
   const session = new MavlinkSession(
     createTransport(link),
@@ -52,7 +53,7 @@ export function createRuntime(
     undefined,
     sessionOptions,
   )
-  return new ArduPilotRuntime(session, COPTER_METADATA, { metadataByVehicle: PROFILES, ...options })
+  return new ArduPilotRuntime(session, COPTER_METADATA, { metadataByVehicle: PROFILES, ...outliving })
 }
 
 /** On the desktop the host opens sockets and ports; a browser must have its own. */
