@@ -17,6 +17,7 @@ const ACK_TIMEOUT_MS = 3000
 export class AckWait implements AnswerListener {
   readonly #scheduler: Scheduler
   readonly #options: AckWaitOptions
+  readonly #rejectOnFailure: boolean
   readonly #errors: AckErrors
   readonly #outcome = deferred<CommandAck>()
   #timer: Cancellable | undefined
@@ -25,6 +26,7 @@ export class AckWait implements AnswerListener {
   constructor(scheduler: Scheduler, options: AckWaitOptions, errors: AckErrors) {
     this.#scheduler = scheduler
     this.#options = options
+    this.#rejectOnFailure = options.rejectAckOnFailure ?? true
     this.#errors = errors
     this.#startTimer()
   }
@@ -44,7 +46,7 @@ export class AckWait implements AnswerListener {
       this.#startTimer()
       return
     }
-    const isRefusal = answer.result !== MAV_RESULT.ACCEPTED && this.#options.rejectAckOnFailure !== false
+    const isRefusal = answer.result !== MAV_RESULT.ACCEPTED && this.#rejectOnFailure
     this.#end(isRefusal ? this.#errors.refused(answer.result) : answer)
   }
 
