@@ -30,3 +30,9 @@ export const awaitsRestart = (
   vehicle: RuntimeSnapshot | undefined,
   countsThen: (changed: WriteItem) => boolean,
 ): boolean => changedSinceStart(vehicle).some(countsThen)
+
+type Field = { readonly id: string; readonly meta: { readonly rebootRequired: boolean } }
+
+/** The same for a screen's fields, as the references know them. */
+export const fieldsAwaitRestart = (vehicle: RuntimeSnapshot | undefined, fields: readonly Field[]): boolean =>
+  awaitsRestart(vehicle, ({ id }) => fields.some(field => field.id === id && field.meta.rebootRequired))

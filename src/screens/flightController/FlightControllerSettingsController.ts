@@ -11,7 +11,7 @@ import {
   type EditingState,
 } from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse } from "../../editing/guards"
-import { awaitsRestart } from "../../editing/sinceStart"
+import { fieldsAwaitRestart } from "../../editing/sinceStart"
 import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
 import { validateWorkbookValue } from "../../metadata/workbook"
@@ -109,9 +109,7 @@ export class FlightControllerSettingsController extends EditingController<
       busy,
       error,
       notice: progress || note,
-      rebootRequired: awaitsRestart(vehicle, ({ id }) =>
-        settings.fields.some(field => field.id === id && field.meta.rebootRequired),
-      ),
+      rebootRequired: fieldsAwaitRestart(vehicle, settings.fields),
     }
   }
 

@@ -16,7 +16,7 @@ import {
   isVehicleThere,
   refuse,
 } from "../../editing/guards"
-import { awaitsRestart } from "../../editing/sinceStart"
+import { fieldsAwaitRestart } from "../../editing/sinceStart"
 import type { TurnEnd } from "../../editing/VehicleController"
 import { nearestContext, oncePerTable } from "../../editing/vehicleFacts"
 import { validateWorkbookValue } from "../../metadata/workbook"
@@ -276,9 +276,7 @@ export class LinkSecurityController extends EditingController<
       ...this.#counters,
       rejections: this.runtime?.getSignatureRejectionCount() ?? 0,
       ...settings,
-      rebootRequired: awaitsRestart(snapshot, ({ id }) =>
-        settings.fields.some(field => field.id === id && field.meta.rebootRequired),
-      ),
+      rebootRequired: fieldsAwaitRestart(snapshot, settings.fields),
       ...(context && { context }),
       armed: snapshot?.vehicle?.armed ?? false,
       otherVehicle: isOtherVehicle(snapshot),

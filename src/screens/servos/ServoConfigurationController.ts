@@ -13,7 +13,7 @@ import {
   type EditingState,
 } from "../../editing/EditingController"
 import { guardText, isLinkUp, isTableComplete, parameterToolGuard, refuse } from "../../editing/guards"
-import { awaitsRestart } from "../../editing/sinceStart"
+import { fieldsAwaitRestart } from "../../editing/sinceStart"
 import { validateWorkbookValue } from "../../metadata/workbook"
 import { isMavftpNotFound } from "../../parameters/mavftp/errors"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -137,8 +137,9 @@ export class ServoConfigurationController extends EditingController<
     const rows = listServoRows(vehicle)
     return {
       ...this.state,
-      rebootRequired: awaitsRestart(vehicle, ({ id }) =>
-        rows.some(({ fields }) => fields.some(field => field.id === id && field.meta.rebootRequired)),
+      rebootRequired: fieldsAwaitRestart(
+        vehicle,
+        rows.flatMap(row => row.fields),
       ),
       timerGroups: deriveTimerGroups(vehicle, this.state.timers),
       rows,

@@ -13,7 +13,7 @@ import {
   type EditingState,
 } from "../../editing/EditingController"
 import { guardText, parameterToolGuard, refuse, STILL_WRITING } from "../../editing/guards"
-import { awaitsRestart } from "../../editing/sinceStart"
+import { fieldsAwaitRestart } from "../../editing/sinceStart"
 import type { WriteOutcome, WriteRun } from "../../editing/writeRun"
 import { NUMERIC_TEXT_PATTERN } from "../../parameters/values"
 import { BATTERY_CHEMISTRIES } from "./airframe"
@@ -150,10 +150,7 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
       error: error || this.farewell,
       notice: progress || note,
       blocked: guardText(GUARD, vehicle),
-      rebootRequired: awaitsRestart(
-        vehicle,
-        ({ id }) => table.fieldsById.get(id)?.meta.rebootRequired === true,
-      ),
+      rebootRequired: fieldsAwaitRestart(vehicle, table.fields),
       quickLoaded: table.parameters.has("QUIK_ENABLE"),
       initialAvailable: table.hovers,
     })
