@@ -26,7 +26,7 @@ const attitudeMs = (vehicle: ScriptedVehicle): number => intervalsMs(vehicle, AT
 
 test.each([
   ["a quick link keeps its rates", 20_000, 25],
-  ["a slow link carries less", 1500, 100],
+  ["a slow link carries less", 1500, 200],
   ["a very slow one hardly any", 700, 750],
 ])("%s, and every command is answered", async (_name, bytesPerS, intervalMs) => {
   const { clock, vehicle, runtime } = await linkVehicle({ bytesPerS })

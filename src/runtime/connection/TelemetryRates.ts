@@ -7,9 +7,9 @@ import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { CommandUnanswered } from "../commands/CommandRefusal"
-import { AttitudePace } from "./AttitudePace"
 import { LogPace } from "./LogPace"
 import { type Intervals, intervalsNeededBy, USUAL_INTERVALS } from "./liveTelemetryStreams"
+import { StreamPace } from "./StreamPace"
 
 /** The answers to more requests can't be told apart. */
 const AT_A_TIME = 4
@@ -44,7 +44,7 @@ export class TelemetryRates {
   readonly #requests = new Map<number, Request>()
   readonly #refused = new Set<number>()
   #needed: Intervals = new Map()
-  #attitude = new AttitudePace()
+  #pace = new StreamPace()
   #log = new LogPace()
   #shortestUs = 0
   #compassBusyAtMs = Number.NEGATIVE_INFINITY
@@ -74,10 +74,10 @@ export class TelemetryRates {
     if (type === "LOG_DATA") this.#log.hear(nowMs)
     this.#followCompasses(type, nowMs)
     const isBusStarved = this.#host.isBusStarved()
-    this.#hearAttitude(type, nowMs, isArmed, isBusStarved || this.#log.isRead(nowMs))
+    this.#judgePace(type, nowMs, isArmed, isBusStarved || this.#log.isRead(nowMs))
     const besideBusUs = isArmed ? BESIDE_BUS_ARMED_US : BESIDE_BUS_US
     const shortestUs = Math.max(
-      this.#attitude.shortestUs,
+      this.#pace.shortestUs,
       this.#log.isSlow(nowMs) ? BESIDE_LOG_US : 0,
       isBusStarved ? besideBusUs : 0,
     )
@@ -119,7 +119,7 @@ export class TelemetryRates {
   /** The link has ended, or is new. */
   reset(): void {
     this.forget()
-    this.#attitude = new AttitudePace()
+    this.#pace = new StreamPace()
     this.#log = new LogPace()
     this.#shortestUs = 0
   }
@@ -158,13 +158,15 @@ export class TelemetryRates {
     }
   }
 
-  /** Our request may be lost, or another station may have asked for less: then the link isn't slow. */
-  #hearAttitude(type: MavlinkMessageType, nowMs: number, isArmed: boolean, isLinkShared: boolean): void {
-    const wasInDoubt = this.#attitude.isInDoubt
-    const request = this.#requests.get(MAVLINK_MESSAGE_IDS.ATTITUDE)
-    this.#attitude.hear(type, nowMs, isLinkShared ? 0 : (request?.intervalUs ?? 0), isArmed)
-    if (!request || !this.#attitude.isInDoubt || wasInDoubt) return
-    request.triesLeft = MOST_TRIES
+  /** Our requests may be lost, or another station may have asked for less: then the link isn't slow. */
+  #judgePace(type: MavlinkMessageType, nowMs: number, isArmed: boolean, isLinkShared: boolean): void {
+    const wasInDoubt = this.#pace.isInDoubt
+    const attitude = this.#requests.get(MAVLINK_MESSAGE_IDS.ATTITUDE)
+    const channels = this.#requests.get(MAVLINK_MESSAGE_IDS.RC_CHANNELS)
+    const asked = { ATTITUDE: attitude?.intervalUs ?? 0, RC_CHANNELS: channels?.intervalUs ?? 0 }
+    this.#pace.hear(type, nowMs, isLinkShared ? undefined : asked, isArmed)
+    if (!this.#pace.isInDoubt || wasInDoubt) return
+    for (const request of [attitude, channels]) if (request) request.triesLeft = MOST_TRIES
     this.#askNow()
   }
 

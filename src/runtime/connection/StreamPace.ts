@@ -1,6 +1,11 @@
-// How much telemetry the link carries, told by how often ATTITUDE comes: a link that is filled with telemetry loses part
-// of it, and the vehicle's answers as well.
+// How much telemetry the link carries, told by how much of two streams comes: a link that is filled with telemetry loses
+// part of it, and the vehicle's answers as well.
 import type { MavlinkMessageType } from "../../contracts/messages"
+
+/** A small message, and a large one: a full radio still has room for the small. */
+const JUDGED = ["ATTITUDE", "RC_CHANNELS"] as const
+/** In microseconds, as the vehicle was asked. */
+export type JudgedIntervals = Readonly<Record<(typeof JUDGED)[number], number>>
 
 /** No stream may come more often than this. A link that can't carry one step gets the next. */
 const STEPS_US = [0, 100_000, 200_000, 750_000] as const
@@ -21,7 +26,7 @@ const TRANSFERS: ReadonlySet<MavlinkMessageType> = new Set([
   "MISSION_REQUEST_INT",
 ])
 
-export class AttitudePace {
+export class StreamPace {
   #step = 0
   /** Since the last whole one. */
   #slowWindows = 0
@@ -29,7 +34,7 @@ export class AttitudePace {
   #patienceWindows = FIRST_PATIENCE_WINDOWS
   /** More was tried last. When that fails, the next try waits twice as long. */
   #hasTried = false
-  #window = { sinceMs: 0, attitudes: 0, hasTransfer: false }
+  #window = { sinceMs: 0, ATTITUDE: 0, RC_CHANNELS: 0, hasTransfer: false }
   /** How much of what was asked for came in the last window. */
   #share = 1
   #heardAtMs = 0
@@ -45,20 +50,22 @@ export class AttitudePace {
   }
 
   /**
-   * Takes every message of the vehicle. ATTITUDE was asked for with this interval; 0 where its pace tells nothing. Answers
-   * may get lost while more is tried, so that isn't done in flight.
+   * Takes every message of the vehicle. No intervals are given while something else takes its part of the link. Answers may
+   * get lost while more is tried, so that isn't done in flight.
    */
-  hear(type: MavlinkMessageType, nowMs: number, attitudeUs: number, isArmed: boolean): void {
+  hear(type: MavlinkMessageType, nowMs: number, asked: JudgedIntervals | undefined, isArmed: boolean): void {
     const silenceMs = nowMs - this.#heardAtMs
     this.#heardAtMs = nowMs
-    if (attitudeUs <= 0 || silenceMs >= GAP_MS) this.#beginWindow(nowMs)
+    if (!asked || silenceMs >= GAP_MS) this.#beginWindow(nowMs)
     const window = this.#window
-    if (type === "ATTITUDE") window.attitudes++
+    if (type === "ATTITUDE" || type === "RC_CHANNELS") window[type]++
     if (TRANSFERS.has(type)) window.hasTransfer = true
     const passedMs = nowMs - window.sinceMs
-    if (passedMs < WINDOW_MS) return
+    if (!asked || passedMs < WINDOW_MS) return
     this.#beginWindow(nowMs)
-    if (!window.hasTransfer) this.#judge((window.attitudes * attitudeUs) / (passedMs * 1000), isArmed)
+    const streams = JUDGED.filter(name => asked[name] > 0)
+    const shares = streams.map(name => (window[name] * asked[name]) / (passedMs * 1000))
+    if (shares.length > 0 && !window.hasTransfer) this.#judge(Math.min(...shares), isArmed)
   }
 
   /** A vehicle slows down by itself while its radio's buffer is full. As long as it gets going again, the link isn't slow. */
@@ -70,18 +77,18 @@ export class AttitudePace {
       this.#wholeWindows++
     } else if (!isGrowing) this.#slowWindows++
     const isRecovered = this.#step > 0 && this.#wholeWindows >= this.#patienceWindows
-    if (this.#slowWindows >= SLOW_WINDOWS) this.#spare()
+    if (this.#slowWindows >= SLOW_WINDOWS && this.#step < STEPS_US.length - 1) this.#spare()
     else if (isRecovered && !isArmed) this.#tryMore()
   }
 
   #beginWindow(nowMs: number): void {
-    this.#window = { sinceMs: nowMs, attitudes: 0, hasTransfer: false }
+    this.#window = { sinceMs: nowMs, ATTITUDE: 0, RC_CHANNELS: 0, hasTransfer: false }
   }
 
   #spare(): void {
     if (this.#hasTried) this.#patienceWindows *= 2
     this.#hasTried = false
-    this.#enter(Math.min(this.#step + 1, STEPS_US.length - 1))
+    this.#enter(this.#step + 1)
   }
 
   #tryMore(): void {
