@@ -96,7 +96,7 @@ test.each([
   ["INS4_GYROFFS_Y INS_GYR3_CALTEMP INS_TCAL1_ACC1_X INS_TCAL1_TMAX AHRS_TRIM_X", "calibration"],
   ["COMPASS_PRIO1_ID ARSPD_OFFSET ARSPD2_OFFSET", "calibration"],
   ["MAV_SYSID SYSID_THISMAV", "identity"],
-  ["INS_ENABLE_MASK BRD_TYPE BARO_PROBE_EXT COMPASS_DISBLMSK", "board"],
+  ["INS_ENABLE_MASK EK3_IMU_MASK BRD_TYPE BARO_PROBE_EXT COMPASS_DISBLMSK", "board"],
   ["COMPASS_USE COMPASS_OFS_W INS_TCAL1_ENABLE AHRS_TRIM_W SRX_A", undefined],
 ])("files %s under %s", (ids, category) => {
   for (const id of ids.split(" ")) expect(parameterImportExclusionCategory(id), id).toBe(category)

@@ -19,10 +19,10 @@ const CALIBRATION = [
 
 /**
  * Which sensors the firmware looks for on its board, and how that is wired. With another board's values it finds no
- * gyro or no barometer, and then it doesn't start.
+ * gyro or no barometer, and then it doesn't start. An estimator whose mask names no sensor of the board ends it, too.
  */
 const BOARD =
-  /^(?:INS_ENABLE_MASK|BRD_(?:TYPE|ALT_CONFIG|IO_ENABLE)|(?:BARO|GND)_(?:PROBE_EXT|EXT_BUS)|COMPASS_(?:DISBLMSK|TYPEMASK))$/
+  /^(?:INS_ENABLE_MASK|EK[23]_IMU_MASK|BRD_(?:TYPE|ALT_CONFIG|IO_ENABLE)|(?:BARO|GND)_(?:PROBE_EXT|EXT_BUS)|COMPASS_(?:DISBLMSK|TYPEMASK))$/
 
 /** Two vehicles with the same number can't be told apart. */
 const IDENTITY = /^(?:MAV_SYSID|SYSID_THISMAV|BRD_SERIAL_NUM|ADSB_ICAO_ID)$/
