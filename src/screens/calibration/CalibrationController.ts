@@ -163,8 +163,7 @@ export class CalibrationController extends VehicleController<
     const { runtime } = this
     try {
       await runtime?.reboot().catch(failure => {
-        // A vehicle may be gone before it has answered.
-        if (this.vehicle?.connection.kind === "connected") throw failure
+        if (runtime === this.runtime) throw failure
       })
       // Whoever disconnects meanwhile wants no reconnect.
       if (runtime !== this.runtime) throw new Error("自动重连已取消。")
