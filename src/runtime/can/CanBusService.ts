@@ -14,12 +14,12 @@ import type {
 } from "../../contracts/services"
 import { ESC_STATUS_TYPE_ID } from "../../protocol/droneCan/payloads"
 import { CanChannel, READ_TYPE_IDS } from "./CanChannel"
-import { sendCanForward } from "./ForwardCommands"
 import { ForwardedBus } from "./ForwardedBus"
 import { otherBoardRefusal } from "./firmwareBoard"
 import { isUpdateRunning } from "./NodeFirmwareUpdate"
 import { NodeTable } from "./NodeTable"
 import type { CanWrite } from "./ParameterWrites"
+import { sendCanForward } from "./sendCanForward"
 
 const CAN_POLL_INTERVAL_MS = 250
 /** The vehicle ends a forwarding by itself when it is not asked for again. */

@@ -157,12 +157,12 @@ export class PositioningController extends EditingController<State, PositioningS
 
   // ---- Corrections
 
-  /** Ends the run before, and answers the token of the new one. */
   /** Throws unless the vehicle is heard. */
   requireLink(): void {
     this.pass(LINK)
   }
 
+  /** Ends the run before, and answers the token of the new one. */
   startInjection(source: string, stopSource?: () => void): number {
     this.requireLink()
     const token = this.#injection.start(source, stopSource)

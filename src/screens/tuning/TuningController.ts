@@ -48,10 +48,9 @@ const GUARD = parameterToolGuard(
 )
 
 export class TuningController extends EditingController<TuningState, TuningSnapshot> {
+  readonly #page: string | undefined
   #identity = ""
   #cancelled = false
-
-  readonly #page: string | undefined
 
   /** `page`: where drafts wait for the user. The log review keeps none: it writes them at once or drops them. */
   constructor(page?: string) {

@@ -73,7 +73,7 @@ export function factsIn(message: MavlinkMessage, nowMs: number): Partial<FlightF
   }
 }
 
-export const STATION = { systemId: 255, componentId: 190 }
+const STATION = { systemId: 255, componentId: 190 }
 
 /** Another ground station may be talking to the same vehicle. Target 0 means everybody. */
 export function isForThisStation(message: MavlinkMessage): boolean {
