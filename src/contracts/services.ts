@@ -191,7 +191,7 @@ export type CanBusServiceHost = {
   readonly confirmForward: (bus: number) => Promise<void>
   readonly sendCommand: SendCommand
   readonly scheduler: Scheduler
-  readonly session: MessageLink & {
+  readonly session: Pick<MessageLink, "send"> & {
     readonly sendTogether: (messages: readonly MavlinkMessage[]) => Promise<void>
   }
   readonly emit: () => void
