@@ -39,17 +39,26 @@ export function drawLiveParts(root: HTMLElement, contents: LiveContents): void {
   })
 }
 
+/** What a screen follows. */
+export type Followed = Pick<SnapshotSource<unknown>, "subscribe"> & {
+  /** Called before each drawing, whatever it is for. */
+  readonly drawing?: () => void
+}
+
 /** For a source that has live values in its snapshot. `facts` names all else that the page shows, compared by identity. */
-export const whenChanged = <Snapshot>(
+export function whenChanged<Snapshot>(
   source: SnapshotSource<Snapshot>,
   facts: (snapshot: Snapshot) => readonly unknown[],
-): Pick<SnapshotSource<Snapshot>, "subscribe"> => ({
-  subscribe(listener) {
-    let before: readonly unknown[] | undefined
-    return source.subscribe(() => {
-      const now = facts(source.getSnapshot())
-      if (!sameItems(before, now)) listener()
-      before = now
-    })
-  },
-})
+): Followed {
+  /** Of the page as it was drawn. A click draws, too, and may meet a fact that grows old of which nobody was told. */
+  let shown: readonly unknown[] | undefined
+  return {
+    subscribe: listener =>
+      source.subscribe(() => {
+        if (!sameItems(shown, facts(source.getSnapshot()))) listener()
+      }),
+    drawing: () => {
+      shown = facts(source.getSnapshot())
+    },
+  }
+}

@@ -8,10 +8,10 @@
 //       actions: { "click #discard": () => battery.discard() },
 //     })
 import { errorText } from "../basics/errorText"
-import type { ConfirmOptions, PageView, SnapshotSource } from "../contracts/pages"
+import type { ConfirmOptions, PageView } from "../contracts/pages"
 import { dialogs } from "./dialogs"
 import type { Markup } from "./html"
-import { drawLiveParts, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
+import { drawLiveParts, type Followed, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
 import { findsNumberFault } from "./numberFields"
 import { corvanePatchHTML } from "./patch"
 import { isTextField, keepText, type TextField } from "./typedText"
@@ -31,7 +31,7 @@ export type ScreenActions = Readonly<Record<string, (element: EventElement, even
 
 export type ScreenOptions = {
   /** Whatever a change must be drawn of. */
-  readonly follow: readonly Pick<SnapshotSource<unknown>, "subscribe">[]
+  readonly follow: readonly Followed[]
   readonly draw: (variant: string | undefined) => Markup
   /** What each `livePart` holds. Asked by the clock, not by messages: so a value also grows old when nothing comes. */
   readonly live?: () => LiveContents
@@ -88,6 +88,7 @@ export function createScreen(options: ScreenOptions): Screen {
   const drawNow = (screen: Shown) => {
     if (screen.frame !== undefined) cancelAnimationFrame(screen.frame)
     screen.frame = undefined
+    for (const source of options.follow) source.drawing?.()
     corvanePatchHTML(screen.root, options.draw(screen.variant))
     drawLive(screen.root)
     options.drawn?.(screen.root)
