@@ -28,9 +28,15 @@ export const recordingFiles = {
   ...(!globalThis.nimbrelDesktop && { savedText: "已交给浏览器下载：" }),
 }
 
+const prepareDownload = () => prepareFolder("请重启更新后的桌面端以启用日志下载。")
+
 export const logDownloads = {
-  prepareDownload: () => prepareFolder("请重启更新后的桌面端以启用日志下载。"),
-  saveFile: save,
+  prepareDownload,
+  /** The folder may have gone during a long download. Then the user chooses another one, or the log would be lost. */
+  async saveFile(name: string, bytes: Uint8Array): Promise<void> {
+    await prepareDownload()
+    await save(name, bytes)
+  },
 }
 
 export const logFiles = {
