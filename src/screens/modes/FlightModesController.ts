@@ -8,6 +8,7 @@ import {
   guardText,
   hasReferenceRelease,
   isCopter,
+  isCopterOrPlane,
   isDisarmed,
   isIdle,
   isLinkUp,
@@ -58,6 +59,10 @@ const { ARM_SWITCH_OPTION_VALUE, ARM_SWITCH_AIRMODE_OPTION_VALUE } = armSwitchTo
 
 const READY: Guard = [
   [isLinkUp, "请先连接飞控。"],
+  [
+    vehicle => isCopter(vehicle) || !isCopterOrPlane(vehicle),
+    "本页参数依据适用于 ArduCopter，当前机型暂不支持配置。请在专家模式的“参数表”中修改 FLTMODE1 至 FLTMODE6。",
+  ],
   [isCopter, "本页参数依据适用于 ArduCopter，当前机型暂不支持配置。"],
   [hasReferenceRelease, "等待飞控报告固件版本。"],
   [isDisarmed, "飞控已解锁，请先锁定后修改配置。"],

@@ -187,6 +187,8 @@ describe("what the vehicle holds", () => {
     happens(meeting)
     await clock.passAsync(8000)
     expect(planner.getSnapshot().status).toBe(status)
+    // Starting it then asks with a warning.
+    expect(planner.showsOtherMission).toBe(!isSent)
     await outcome(planner.setCurrent(1))
     expect(commands()).toEqual(isSent ? ["224 1 0"] : [])
   })

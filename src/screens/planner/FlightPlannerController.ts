@@ -487,6 +487,12 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     await this.command(id, params)
   }
 
+  /** The vehicle flies its own mission, whatever the user sees. */
+  get showsOtherMission(): boolean {
+    const mission = this.#plans[MISSION]
+    return hasItems(mission, MISSION) && !this.#onVehicle.holds(MISSION, mission)
+  }
+
   /** The vehicle knows an item only by its number, so the mission that the user sees must be its own. */
   refuseJump(index: number): string | undefined {
     const mission = this.#plans[MISSION]
