@@ -17,6 +17,7 @@ import {
   isTableComplete,
   isVehicleThere,
 } from "../../editing/guards"
+import { awaitsRestart } from "../../editing/sinceStart"
 import { type FollowedRuntime, VehicleController } from "../../editing/VehicleController"
 import { parameterValue } from "../../editing/vehicleFacts"
 import { type WritingRuntime, writeParameters } from "../../editing/writeRun"
@@ -59,6 +60,8 @@ export type ScriptingSnapshot = State &
     readonly otherVehicle: boolean
     /** SCR_ENABLE. */
     readonly enable: number | undefined
+    /** The vehicle has started with another SCR_ENABLE. */
+    readonly rebootRequired: boolean
     readonly enableMeta: WorkbookReference
     /** SCR_HEAP_SIZE. */
     readonly heap: number | undefined
@@ -269,6 +272,7 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
       blocked: guardText(GUARD, vehicle),
       otherVehicle: isOtherVehicle(vehicle),
       enable: parameterValue(vehicle, "SCR_ENABLE"),
+      rebootRequired: awaitsRestart(vehicle, ({ id }) => id === "SCR_ENABLE"),
       enableMeta: lookupWorkbookReference("SCR_ENABLE", context),
       heap: parameterValue(vehicle, "SCR_HEAP_SIZE"),
       context,

@@ -101,6 +101,7 @@ describe("on the vehicle", () => {
     const commands = () => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === 42701)
     await expect(done(scripts.command("restart"))).rejects.toThrow("请先启用 Lua 并重启飞控。")
     await done(scripts.setEnabled(true))
+    expect(scripts.getSnapshot().rebootRequired).toBe(true)
     await done(scripts.command("restart"))
     await done(scripts.command("stop"))
     vehicle.armed = true

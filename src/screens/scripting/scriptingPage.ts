@@ -14,6 +14,7 @@ import {
   type Markup,
   notice,
   pageHead,
+  rebootLine,
   selectField,
   switchBox,
   textField,
@@ -55,6 +56,7 @@ export function scriptingPage(
   return html`
     ${pageHead("Lua 脚本", "LUA SCRIPTING")}
     ${blockedLine(scripts.blocked)}
+    ${scripts.rebootRequired && rebootLine("Lua 开关已更改，请重启飞控使其生效。")}
     ${engineBar(scripts, disabled)}
     ${scripts.storageError && notice(scripts.storageError, { tone: "trouble", attributes: { role: "alert" } })}
     <div class="scripts">
