@@ -14,17 +14,21 @@ const ASK_AGAIN_MS = 1000
 export class EchoWatch {
   readonly #sender: PositioningSender
   readonly #timer: Cancellable
+  readonly #patientUntilMs: number
   #sent = 0
-  /** Some vehicles never answer. */
   #arrived: number | undefined
 
-  constructor(sender: PositioningSender) {
+  /** Some vehicles never answer. Until `patienceMs` are over, the way counts as full without a first answer. */
+  constructor(sender: PositioningSender, patienceMs: number) {
     this.#sender = sender
+    this.#patientUntilMs = sender.clock.nowMs() + patienceMs
     this.#timer = sender.clock.repeat(() => this.#ask(), ASK_AGAIN_MS)
+    this.#ask()
   }
 
   get isFull(): boolean {
-    return this.#arrived !== undefined && this.#sent - this.#arrived >= MOST_UNDER_WAY
+    if (this.#arrived === undefined) return this.#sender.clock.nowMs() < this.#patientUntilMs
+    return this.#sent - this.#arrived >= MOST_UNDER_WAY
   }
 
   countSent(): void {

@@ -13,6 +13,8 @@ import { fragmentRtcmForMavlink, RtcmFrameExtractor, sequenceAfter } from "./rtc
 const MOST_QUEUED_BYTES = 65_536
 const LONGEST_WAIT_MS = 2000
 const LOOK_AGAIN_MS = 100
+/** A file would be on its way as a whole before the vehicle's first echo, and every command behind it. */
+const FILE_PATIENCE_MS = 5000
 
 /** What the injection and the Remote ID broadcast need of their controller. */
 export type PositioningSender = {
@@ -103,7 +105,7 @@ export class RtcmInjection {
     this.#run = newRun(source, this.#sender.clock.nowMs())
     this.#stopSource = stopSource
     this.#isActive = true
-    if (stopSource) this.#echo = new EchoWatch(this.#sender)
+    this.#echo = new EchoWatch(this.#sender, stopSource ? 0 : FILE_PATIENCE_MS)
     return this.#token
   }
 
@@ -192,11 +194,11 @@ export class RtcmInjection {
   /** Whether the link has room before the frame gets old. One of a file never does. */
   async #findsRoom(receivedMs: number): Promise<boolean> {
     const { clock } = this.#sender
-    while (this.#echo && clock.nowMs() - receivedMs <= LONGEST_WAIT_MS) {
+    while (this.#echo && (!this.#stopSource || clock.nowMs() - receivedMs <= LONGEST_WAIT_MS)) {
       if (!this.#echo.isFull) return true
       await sleepOn(clock, LOOK_AGAIN_MS)
     }
-    return this.#echo === undefined
+    return false
   }
 
   async #sendFrame(frame: Uint8Array, token: number): Promise<boolean> {

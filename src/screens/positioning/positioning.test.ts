@@ -3,6 +3,7 @@ import { beforeAll, expect, test, vi } from "vitest"
 import { CORRECTIONS, carriedBytes, cutEvery, RECORDED_MESSAGES } from "../../../test/support/corrections"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
+import type { Fields } from "../../../test/vehicle/wire"
 import { encodeFrame } from "../../../test/vehicle/wire"
 import { joinBytes } from "../../basics/bytes"
 import type { SocketBridge } from "../../contracts/desktop"
@@ -114,7 +115,10 @@ test("the vehicle gets what a real one understood, and the sequence goes on in t
   expect(now().injection).toMatchObject({ active: true, source: "NTRIP", frames: 10, bytes: 3804 })
 
   adapter.stop()
-  await adapter.file(new Blob([CORRECTIONS]))
+  const wholeFile = adapter.file(new Blob([CORRECTIONS]))
+  await vi.waitUntil(() => now().injection.active)
+  await clock.passAsync(1000)
+  await wholeFile
   const second = vehicle.heard("GPS_RTCM_DATA").slice(28)
   expect(carriedBytes(second)).toEqual(CORRECTIONS)
   expect(second[0]?.flags).toBe(12 << 3)
@@ -183,16 +187,33 @@ test("what finds no room on the link in time is left out in whole frames, and th
   expect(heard().subarray(before)).toEqual(CORRECTIONS)
 })
 
+test("a file is never on its way as a whole: commands would wait behind it", async () => {
+  const { clock, vehicle, adapter, now } = await bench()
+  const isLater = ({ ts1 }: Fields) => Number(ts1) > 0
+  const answerAgain = vehicle.whenSaying("TIMESYNC", { where: isLater, lose: true })
+  const wholeFile = adapter.file(new Blob([CORRECTIONS]))
+  await vi.waitUntil(() => now().injection.active)
+  await clock.passAsync(10_000)
+  expect(vehicle.heard("GPS_RTCM_DATA").length).toBeLessThan(12)
+  answerAgain()
+  await clock.passAsync(3000)
+  await wholeFile
+  expect(carriedBytes(vehicle.heard("GPS_RTCM_DATA"))).toEqual(CORRECTIONS)
+})
+
 test("a send that hangs on a lost link doesn't hold up the next link", async () => {
   const made = await bench()
   const { clock, positioning, adapter } = made
-  stallLink(made)
   void adapter.file(new Blob([CORRECTIONS]))
   await vi.waitUntil(() => made.now().injection.active)
-  await clock.passAsync(10)
+  stallLink(made)
+  await clock.passAsync(200)
   const next = await meetVehicle()
   positioning.attach(next.runtime)
-  await adapter.file(new Blob([CORRECTIONS]))
+  const wholeFile = adapter.file(new Blob([CORRECTIONS]))
+  await vi.waitUntil(() => made.now().injection.active)
+  await clock.passAsync(5000)
+  await wholeFile
   expect(carriedBytes(next.vehicle.heard("GPS_RTCM_DATA"))).toEqual(CORRECTIONS)
 })
 
