@@ -270,6 +270,7 @@ export class RuntimeDomains {
       getBoard: () => this.metadata.getBoard(),
       flush: () => notifier.flush(),
       isBusStarved: () => this.canBus.isStarved(),
+      isTableStreaming: () => this.parameters.getSync().status === "streaming",
       onEnvelope: envelope => deliver(routes, envelope, vehicle()),
       onParameterHeartbeat: identity => this.parameters.heartbeat(identity),
       onMetadataHeartbeat: identity => this.metadata.heartbeat(identity),

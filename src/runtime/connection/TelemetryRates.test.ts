@@ -26,7 +26,7 @@ const attitudeMs = (vehicle: ScriptedVehicle): number => intervalsMs(vehicle, AT
 
 test.each([
   ["a quick link keeps its rates", 20_000, 25],
-  ["a slow link carries less", 1500, 200],
+  ["a slow link carries less", 1250, 200],
   ["a very slow one hardly any", 700, 750],
 ])("%s, and every command is answered", async (_name, bytesPerS, intervalMs) => {
   const { clock, vehicle, runtime } = await linkVehicle({ bytesPerS })
@@ -97,6 +97,25 @@ test("a stream is asked for until the vehicle has answered, ten times at most", 
   await clock.passAsync(60_000)
   expect(intervalsMs(vehicle, ATTITUDE)).toHaveLength(7)
   expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(10)
+})
+
+test("a table that comes slowly, value by value, gets most of the link until it is complete", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle()
+  vehicle.whenHearing("PARAM_REQUEST_LIST", { lose: true })
+  void runtime.requestParameterList({ strategy: "parameter-protocol" })
+  await clock.passAsync(2000)
+  let index = 0
+  const sayNext = () => {
+    if (index === 100) return
+    vehicle.say("PARAM_VALUE", { param_id: `P${index}`, param_index: index, param_count: 100, param_type: 9 })
+    index++
+  }
+  vehicle.every(sayNext, 100)
+  await clock.passAsync(8000)
+  expect(attitudeMs(vehicle)).toBe(1000)
+  await clock.passAsync(10_000)
+  expect(runtime.getSnapshot().parameterStats.status).toBe("complete")
+  expect(attitudeMs(vehicle)).toBe(25)
 })
 
 test("a compass calibration gets its reports, whoever began it, and they end some time after it", async () => {

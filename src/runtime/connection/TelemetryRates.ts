@@ -7,16 +7,19 @@ import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
 import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { CommandUnanswered } from "../commands/CommandRefusal"
-import { LogPace } from "./LogPace"
 import { type Intervals, intervalsNeededBy, USUAL_INTERVALS } from "./liveTelemetryStreams"
 import { StreamPace } from "./StreamPace"
+import { TransferPace } from "./TransferPace"
 
 /** The answers to more requests can't be told apart. */
 const AT_A_TIME = 4
 const MOST_TRIES = 10
-const ACK_TIMEOUT_MS = 1500
+/** A full radio holds answers back, and one that comes later may be taken for that of the next request. */
+const ACK_TIMEOUT_MS = 3000
 
-const BESIDE_LOG_US = 1_000_000
+const QUICK_LOG_PIECES_PER_S = 220
+const QUICK_TABLE_VALUES_PER_S = 40
+const BESIDE_TRANSFER_US = 1_000_000
 /** The vehicle drops what it can't forward at once: telemetry that just fits leaves next to nothing of a CAN bus. */
 const BESIDE_BUS_US = 1_000_000
 /** Whoever flies goes on seeing where the vehicle is. */
@@ -31,10 +34,12 @@ export type TelemetryRatesHost = {
   readonly sendCommand: SendCommand
   readonly appendStatusEntry: AppendStatusEntry
   readonly isBusStarved: () => boolean
+  /** Its values come one by one. */
+  readonly isTableStreaming: () => boolean
 }
 
-/** No tries are left once the vehicle has answered. */
-type Request = { readonly intervalUs: number; triesLeft: number }
+/** No tries are left once the vehicle has answered. What it refuses may come at any rate. */
+type Request = { readonly intervalUs: number; triesLeft: number; isRefused?: boolean }
 
 export class TelemetryRates {
   readonly #host: TelemetryRatesHost
@@ -42,10 +47,10 @@ export class TelemetryRates {
   /** In place of the usual intervals. 0 is the vehicle's own choice. */
   readonly #chosen = new Map<number, number>()
   readonly #requests = new Map<number, Request>()
-  readonly #refused = new Set<number>()
   #needed: Intervals = new Map()
   #pace = new StreamPace()
-  #log = new LogPace()
+  #log = new TransferPace(QUICK_LOG_PIECES_PER_S)
+  #table = new TransferPace(QUICK_TABLE_VALUES_PER_S)
   #shortestUs = 0
   #compassBusyAtMs = Number.NEGATIVE_INFINITY
   #isAsking = false
@@ -72,13 +77,14 @@ export class TelemetryRates {
   hear({ type }: MavlinkMessage, isArmed: boolean): void {
     const nowMs = this.#host.scheduler.nowMs()
     if (type === "LOG_DATA") this.#log.hear(nowMs)
+    if (type === "PARAM_VALUE" && this.#host.isTableStreaming()) this.#table.hear(nowMs)
     this.#followCompasses(type, nowMs)
     const isBusStarved = this.#host.isBusStarved()
     this.#judgePace(type, nowMs, isArmed, isBusStarved || this.#log.isRead(nowMs))
     const besideBusUs = isArmed ? BESIDE_BUS_ARMED_US : BESIDE_BUS_US
     const shortestUs = Math.max(
       this.#pace.shortestUs,
-      this.#log.isSlow(nowMs) ? BESIDE_LOG_US : 0,
+      this.#log.isSlow(nowMs) || this.#table.isSlow(nowMs) ? BESIDE_TRANSFER_US : 0,
       isBusStarved ? besideBusUs : 0,
     )
     if (shortestUs === this.#shortestUs) return
@@ -113,14 +119,14 @@ export class TelemetryRates {
     this.#isAsking = false
     this.#chosen.clear()
     this.#requests.clear()
-    this.#refused.clear()
   }
 
   /** The link has ended, or is new. */
   reset(): void {
     this.forget()
     this.#pace = new StreamPace()
-    this.#log = new LogPace()
+    this.#log = new TransferPace(QUICK_LOG_PIECES_PER_S)
+    this.#table = new TransferPace(QUICK_TABLE_VALUES_PER_S)
     this.#shortestUs = 0
   }
 
@@ -136,8 +142,7 @@ export class TelemetryRates {
     const ids = new Set([...USUAL_INTERVALS.keys(), ...this.#needed.keys(), ...this.#requests.keys()])
     return [...ids].filter(id => {
       const request = this.#requests.get(id)
-      const holds = request?.intervalUs === this.#dueUs(id) && request.triesLeft === 0
-      return !holds && !this.#refused.has(id)
+      return request?.intervalUs !== this.#dueUs(id) || request.triesLeft > 0
     })
   }
 
@@ -145,14 +150,14 @@ export class TelemetryRates {
     const intervalUs = this.#dueUs(messageId)
     const last = this.#requests.get(messageId)
     const triesLeft = last?.intervalUs === intervalUs ? last.triesLeft : MOST_TRIES
-    const request = { intervalUs, triesLeft: triesLeft - 1 }
+    const request: Request = { intervalUs, triesLeft: triesLeft - 1 }
     this.#requests.set(messageId, request)
     const options = { waitForAck: true, ackTimeoutMs: ACK_TIMEOUT_MS, rejectAckOnFailure: false }
     const params = [messageId, intervalUs, 0, 0, 0, 0, 0] as const
     try {
       const answer = await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, params, options)
       request.triesLeft = 0
-      if (answer?.result !== MAV_RESULT.ACCEPTED) this.#refused.add(messageId)
+      request.isRefused = answer?.result !== MAV_RESULT.ACCEPTED
     } catch (failure) {
       if (!(failure instanceof CommandUnanswered)) throw failure
     }
@@ -163,7 +168,8 @@ export class TelemetryRates {
     const wasInDoubt = this.#pace.isInDoubt
     const attitude = this.#requests.get(MAVLINK_MESSAGE_IDS.ATTITUDE)
     const channels = this.#requests.get(MAVLINK_MESSAGE_IDS.RC_CHANNELS)
-    const asked = { ATTITUDE: attitude?.intervalUs ?? 0, RC_CHANNELS: channels?.intervalUs ?? 0 }
+    const intervalOf = (request?: Request) => (request && !request.isRefused ? request.intervalUs : 0)
+    const asked = { ATTITUDE: intervalOf(attitude), RC_CHANNELS: intervalOf(channels) }
     this.#pace.hear(type, nowMs, isLinkShared ? undefined : asked, isArmed)
     if (!this.#pace.isInDoubt || wasInDoubt) return
     for (const request of [attitude, channels]) if (request) request.triesLeft = MOST_TRIES
