@@ -69,10 +69,16 @@ export class ByteCoverageBuffer {
     if (this.#frontier - this.#crcEnd >= CHECKSUM_STEP_BYTES) this.checksum()
   }
 
-  /** Where the first gap ends. */
-  missingEnd(): number {
-    const end = this.#seen.indexOf(1, this.#frontier)
-    return end < 0 ? this.bytes.length : end
+  /** Where the first gap ends. Gaps with no more than so many bytes between them count as one. */
+  missingEnd(apart = 0): number {
+    let end = this.#frontier
+    let gap = end
+    while (gap >= 0 && gap - end <= apart) {
+      end = this.#seen.indexOf(1, gap)
+      if (end < 0) return this.bytes.length
+      gap = this.#seen.indexOf(0, end)
+    }
+    return end
   }
 
   /** Of everything before the frontier. */

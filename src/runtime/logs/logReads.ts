@@ -58,7 +58,10 @@ export function closeOpenLog(channel: ReaderChannel, id: number): Promise<void> 
   })
 }
 
-/** Asks once for the whole log and lets the vehicle stream. Then it asks for the gaps, one after the other. */
+/**
+ * Asks once for the whole log and lets the vehicle stream. Then it asks for the gaps, one after the other. Those that
+ * lie near each other are filled at once: what stands between them comes sooner than another answer would.
+ */
 export function streamLog(
   channel: ReaderChannel,
   { id, sizeBytes: size }: LogSelection,
@@ -69,29 +72,40 @@ export function streamLog(
     let highestEnd = 0
     let gapEnd = size
     let stalls = 0
+    const startMs = channel.wire.nowMs()
+    let streamMs = 1
+    let gap = { ofs: -1, askedMs: 0 }
+    let answerMs = 0
     const isRefilling = () => highestEnd >= size
     const nextDeadline = () => channel.deadlineIn(isRefilling() ? REFILL_SILENCE_MS : STREAM_SILENCE_MS)
     await askForData(channel, id, 0, REST_OF_LOG)
     let deadline = nextDeadline()
     for (;;) {
       const heard = await channel.nextBefore(deadline)
+      let isAnswered = false
       if (isDataOf(heard, id)) {
         const wasRefilling = isRefilling()
         const added = takeStreamPacket(buffer, heard)
-        highestEnd = Math.max(highestEnd, heard.ofs + heard.count)
+        const end = heard.ofs + heard.count
+        highestEnd = Math.max(highestEnd, end)
+        const nowMs = channel.wire.nowMs()
+        if (isRefilling() && !wasRefilling) streamMs = Math.max(1, nowMs - startMs)
+        if (heard.ofs === gap.ofs) answerMs = nowMs - gap.askedMs
         if (added > 0) {
+          isAnswered = wasRefilling && end >= gapEnd
           stalls = 0
           progress?.(buffer.received, size)
         }
         if (buffer.isComplete) return buffer
         if (added > 0 || isRefilling() !== wasRefilling) deadline = nextDeadline()
       }
-      if (heard && buffer.frontier < gapEnd && !channel.hasPassed(deadline)) continue
+      if (heard && !isAnswered && buffer.frontier < gapEnd && !channel.hasPassed(deadline)) continue
       if (++stalls > (isRefilling() ? REFILL_STALLS : STREAM_STALLS)) throw new Error(STALLED)
       channel.retryCount++
       if (isRefilling()) {
-        gapEnd = buffer.missingEnd()
-        await askForData(channel, id, buffer.frontier, gapEnd - buffer.frontier)
+        gap = { ofs: buffer.frontier, askedMs: channel.wire.nowMs() }
+        gapEnd = buffer.missingEnd((size * answerMs) / streamMs)
+        await askForData(channel, id, gap.ofs, gapEnd - gap.ofs)
       } else {
         await askForData(channel, id, highestEnd, REST_OF_LOG)
       }

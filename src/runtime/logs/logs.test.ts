@@ -64,6 +64,18 @@ describe("a verified download", () => {
     ])
   })
 
+  test("fills gaps that lie near each other at once, where an answer takes long", async () => {
+    const bytes = new Uint8Array(90_000)
+    const meeting = await meetVehicle({
+      latencyMs: 200,
+      logs: [{ id: 1, bytes, timeUtc: TIME }, ...logs.slice(1)],
+    })
+    const isTenth = ({ ofs }: Record<string, unknown>) => Number(ofs) % 900 === 0
+    meeting.vehicle.whenSaying("LOG_DATA", { where: isTenth, lose: true, times: 100 })
+    expect((await download(meeting, 1, bytes.length)).bytes).toEqual(bytes)
+    expect(meeting.vehicle.heard("LOG_REQUEST_DATA").length).toBeLessThan(10)
+  })
+
   test("gets over a silence of seconds while it fills the gaps", async () => {
     const meeting = await meet()
     meeting.vehicle.whenSaying("LOG_DATA", { where: at(90), lose: true, times: 11 })
