@@ -25,7 +25,7 @@ import { CommandDomain } from "./commands/CommandDomain"
 import { ScriptingDomain } from "./commands/ScriptingDomain"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
 import { HELD_IN_DOUBT, isHeldInDoubt } from "./connection/heldInDoubt"
-import { StartWatch, VehicleStarts } from "./connection/VehicleStarts"
+import { StartWatch, type VehicleStarts } from "./connection/VehicleStarts"
 import type { VehicleChange } from "./connection/VehicleWatch"
 import { createFirmwareDomain } from "./FirmwareDomain"
 import { LogDownload } from "./logs/LogDownload"
@@ -103,7 +103,7 @@ export class RuntimeDomains {
   constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
     const { emit } = notifier
     const vehicle = (): VehicleIdentity | undefined => this.connection.getVehicle()
-    this.#startWatch = new StartWatch(options.vehicleStarts ?? new VehicleStarts(), {
+    this.#startWatch = new StartWatch(options.vehicleStarts ?? new Map(), {
       scheduler,
       getMark: () => vehicle() && { uptime: this.connection.getUptime(), board: this.metadata.getBoard() },
     })

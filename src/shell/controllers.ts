@@ -8,7 +8,7 @@ import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdate
 import { LogReviewController } from "../logreview/screen/LogReviewController"
 import { createAbortHandle } from "../parameters/abort"
 import { browserScheduler } from "../runtime/browserScheduler"
-import { VehicleStarts } from "../runtime/connection/VehicleStarts"
+import type { VehicleStarts } from "../runtime/connection/VehicleStarts"
 import { TurningMotors } from "../runtime/motorTest/TurningMotors"
 import { TlogRecorder } from "../runtime/TlogRecorder"
 import { BatteryConfigurationController } from "../screens/battery/BatteryConfigurationController"
@@ -132,7 +132,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     servoConfiguration: new ServoConfigurationController(browserScheduler),
     motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
     turningMotors: new TurningMotors(browserScheduler),
-    vehicleStarts: new VehicleStarts(),
+    vehicleStarts: new Map(),
     basicTuning: new TuningController("BASIC 调试"),
     noiseTuning: new TuningController(),
     logReview: new LogReviewController(),

@@ -1,16 +1,17 @@
 // What is remembered of a vehicle's start while links end and open.
 import { beforeAll, expect, test } from "vitest"
+import { FakeScheduler } from "../../../test/support/FakeScheduler"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import type { HardwareBoard } from "../../contracts/vehicle"
-import { VehicleStarts } from "./VehicleStarts"
+import { StartWatch, type VehicleStarts } from "./VehicleStarts"
 
 beforeAll(loadWorkbookFromDisk)
 
 const HOUR = 3_600_000
 
 test("the values of the start outlast writes, a new table and the link, but no restart", async () => {
-  const vehicleStarts = new VehicleStarts()
+  const vehicleStarts: VehicleStarts = new Map()
   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1, B: 2 } }, { vehicleStarts })
   const read = async () => {
     const reading = runtime.requestParameterList({ strategy: "parameter-protocol", fresh: true })
@@ -46,14 +47,15 @@ test.each<[string, { steady?: number; wall?: number; lateMs?: number; uid?: stri
   ["the vehicle has restarted", { lateMs: 61_000 }, false],
   ["another one was switched on together with it", { uid: "other" }, false],
 ])("over a new link, when %s", (_name, { steady = 0, wall = 0, lateMs = 0, uid = "one" }, isSame) => {
-  const starts = new VehicleStarts()
-  const mark = (ms: number, heardAt: { steady: number; wall: number }, uid: string) => {
+  const starts: VehicleStarts = new Map()
+  const meet = (ms: number, heardAt: { steady: number; wall: number }, uid: string) => {
     const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
-    return { uptime: { ms, heardAt, bootedAt }, board: { uid } as HardwareBoard }
+    const mark = { uptime: { ms, heardAt, bootedAt }, board: { uid } as HardwareBoard }
+    return new StartWatch(starts, { scheduler: new FakeScheduler(), getMark: () => mark })
   }
-  const left = mark(60_000, { steady: HOUR, wall: HOUR }, "one")
-  const start = starts.meet(left)
-  starts.leave(start, left)
+  const watch = meet(60_000, { steady: HOUR, wall: HOUR }, "one")
+  const { start } = watch
+  watch.leave()
   const later = { steady: 3 * HOUR + steady, wall: 3 * HOUR + wall }
-  expect(starts.meet(mark(60_000 + 2 * HOUR - lateMs, later, uid)) === start).toBe(isSame)
+  expect(meet(60_000 + 2 * HOUR - lateMs, later, uid).start === start).toBe(isSame)
 })

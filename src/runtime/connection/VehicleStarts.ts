@@ -1,7 +1,7 @@
 // Tells whether the vehicle that is met is still the one of before, not started anew, and remembers the values with
-// which it started: much of what is written counts only after the next start. Links end and open meanwhile, so one
-// VehicleStarts serves the whole page, and each runtime has a StartWatch. Behind a link that stays up, VehicleWatch
-// notices a restart.
+// which it started: much of what is written counts only after the next start. Links end and open meanwhile, so each
+// runtime has a StartWatch, and all of them share one VehicleStarts. Behind a link that stays up, VehicleWatch notices
+// a restart.
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { HardwareBoard, VehicleStart } from "../../contracts/vehicle"
@@ -10,26 +10,15 @@ import { compareUptime, type Uptime } from "./VehicleWatch"
 /** What tells one start from another. Either may be unknown. */
 type StartMark = { readonly uptime: Uptime | undefined; readonly board: HardwareBoard | undefined }
 
+type KnownStart = VehicleStart & { readonly values: Map<string, number> }
+
 type Table = ReadonlyMap<string, ParameterEntry>
+
+/** The vehicles that were left, each as it was heard last. By the board's own number, which old firmware lacks. */
+export type VehicleStarts = Map<string | undefined, StartMark & { readonly start: KnownStart }>
 
 /** Old firmware never says how long it has been on, or which board it runs on. */
 const MARK_WAIT_MS = 10_000
-
-export class VehicleStarts {
-  /** The vehicles that were left, each as it was heard last. By the board's own number, which old firmware lacks. */
-  readonly #left = new Map<string | undefined, StartMark & { readonly start: KnownStart }>()
-
-  meet(mark: StartMark): KnownStart {
-    const uid = mark.board?.uid
-    const left = this.#left.get(uid)
-    this.#left.delete(uid)
-    return left && isSameStart(left, mark) ? left.start : new KnownStart()
-  }
-
-  leave(start: KnownStart, mark: StartMark): void {
-    this.#left.set(mark.board?.uid, { ...mark, start })
-  }
-}
 
 export type StartWatchHost = {
   readonly scheduler: Scheduler
@@ -38,21 +27,21 @@ export type StartWatchHost = {
 }
 
 export class StartWatch {
-  readonly #starts: VehicleStarts
+  readonly #left: VehicleStarts
   readonly #host: StartWatchHost
   #metAtMs: number | undefined
   #firstTable: Table | undefined
   #start: KnownStart | undefined
 
-  constructor(starts: VehicleStarts, host: StartWatchHost) {
-    this.#starts = starts
+  constructor(left: VehicleStarts, host: StartWatchHost) {
+    this.#left = left
     this.#host = host
   }
 
   /** Takes the complete table, and again whenever a value has come. */
   hearTable(table: Table): void {
     this.#firstTable ??= table
-    this.#start?.learn(table)
+    if (this.#start) learn(this.#start, table)
   }
 
   get start(): VehicleStart | undefined {
@@ -61,15 +50,16 @@ export class StartWatch {
     const nowMs = this.#host.scheduler.nowMs()
     this.#metAtMs ??= nowMs
     if (!(mark.uptime && mark.board) && nowMs - this.#metAtMs < MARK_WAIT_MS) return undefined
-    this.#start = this.#starts.meet(mark)
-    if (this.#firstTable) this.#start.learn(this.#firstTable)
+    const left = this.#left.get(mark.board?.uid)
+    this.#start = left && isSameStart(left, mark) ? left.start : { values: new Map() }
+    if (this.#firstTable) learn(this.#start, this.#firstTable)
     return this.#start
   }
 
   /** The link ends: the next one may find the same vehicle. */
   leave(): void {
     const mark = this.#host.getMark()
-    if (this.#start && mark) this.#starts.leave(this.#start, mark)
+    if (this.#start && mark) this.#left.set(mark.board?.uid, { ...mark, start: this.#start })
     this.forget()
   }
 
@@ -81,13 +71,9 @@ export class StartWatch {
   }
 }
 
-class KnownStart implements VehicleStart {
-  readonly values = new Map<string, number>()
-
-  /** What the vehicle lists only later has not changed before. */
-  learn(table: Table): void {
-    for (const [id, { value }] of table) if (!this.values.has(id)) this.values.set(id, value)
-  }
+/** What the vehicle lists only later has not changed before. */
+function learn({ values }: KnownStart, table: Table): void {
+  for (const [id, { value }] of table) if (!values.has(id)) values.set(id, value)
 }
 
 function isSameStart(left: StartMark, met: StartMark): boolean {
