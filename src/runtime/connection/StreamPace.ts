@@ -46,7 +46,11 @@ export class StreamPace {
 
   /** One more slow window, and the link is spared. */
   get isInDoubt(): boolean {
-    return this.#slowWindows > 0
+    return this.#slowWindows > 0 && this.#hasNextStep
+  }
+
+  get #hasNextStep(): boolean {
+    return this.#step < STEPS_US.length - 1
   }
 
   /**
@@ -77,7 +81,7 @@ export class StreamPace {
       this.#wholeWindows++
     } else if (!isGrowing) this.#slowWindows++
     const isRecovered = this.#step > 0 && this.#wholeWindows >= this.#patienceWindows
-    if (this.#slowWindows >= SLOW_WINDOWS && this.#step < STEPS_US.length - 1) this.#spare()
+    if (this.#slowWindows >= SLOW_WINDOWS && this.#hasNextStep) this.#spare()
     else if (isRecovered && !isArmed) this.#tryMore()
   }
 
