@@ -114,7 +114,7 @@ export class ScriptedVehicle extends Radio {
   }
 
   get upMs(): number {
-    return this.clock.nowMs() - this.#bootedMs
+    return Math.floor(this.clock.nowMs() - this.#bootedMs)
   }
 
   get listedParameters(): ReadonlyMap<string, VehicleParameter> {

@@ -13,10 +13,10 @@ test("a cable that is pulled while no read is waiting ends the link", async () =
   await expect.poll(() => link.getStatus().kind, { timeout: 10_000 }).toBe("disconnected")
 })
 
-test("bytes go into the port only when those before them have left, and none after its end", async () => {
+test("more goes into the port only when what was before has left, and none after its end", async () => {
   const terminal = await PseudoTerminal.open()
-  const heard: number[] = []
-  terminal.onData(bytes => heard.push(...bytes))
+  const heard = new Set<number>()
+  terminal.onData(bytes => bytes.forEach(byte => void heard.add(byte)))
   // A terminal says at once that all has left.
   let hasLeft = () => {}
   const link = new NativeSerialTransport("radio", { path: terminal.path, baudRate: 9600 }, options => {
@@ -25,12 +25,12 @@ test("bytes go into the port only when those before them have left, and none aft
     return port
   })
   await link.connect()
-  const sends = [1, 2, 3].map(byte => link.send(Uint8Array.of(byte)))
+  const sends = [1, 2, 3].map(byte => link.send(new Uint8Array(600).fill(byte)))
   const last = expect(sends[2]).rejects.toThrow("not connected")
-  await expect.poll(() => heard).toEqual([1])
+  await expect.poll(() => [...heard]).toEqual([1])
   hasLeft()
   await sends[1]
-  await expect.poll(() => heard).toEqual([1, 2])
+  await expect.poll(() => [...heard]).toEqual([1, 2])
   await link.disconnect()
   await last
   terminal.close()

@@ -8,6 +8,9 @@ export type SerialOptions = { readonly path: string; readonly baudRate: number }
 /** Makes a port that is not open yet. */
 export type SerialPortFactory = (options: SerialOptions) => SerialPort | Promise<SerialPort>
 
+/** Half a second of the slowest radio. Waiting after each piece of a firmware would take longer than its answer. */
+const MOST_IN_PORT = 512
+
 /** Loaded when it is first needed, so that the window does not wait for it. */
 const serialLibrary = async () => (await import("serialport")).SerialPort
 
@@ -16,8 +19,10 @@ export class NativeSerialTransport extends NativeTransport {
   readonly #options: SerialOptions
   readonly #createPort: SerialPortFactory
   #port: SerialPort | undefined
-  /** Over when the bytes of the last send have left the port. */
-  #leaving: Promise<void> = Promise.resolve()
+  /** When the port can take more. */
+  #ready: Promise<void> = Promise.resolve()
+  /** Since we last waited until all had left. */
+  #givenBytes = 0
 
   constructor(
     id: string,
@@ -36,16 +41,19 @@ export class NativeSerialTransport extends NativeTransport {
   }
 
   /**
-   * Done when the port has taken the bytes. Those before them have left by then, as no port may fill: what waits in
-   * one gets old, and as long as a write waits for room, the library doesn't read.
+   * Done when the port has taken the bytes. It is never filled: what waits in one gets old, and as long as a write waits
+   * for room, the library doesn't read.
    */
   send(bytes: Uint8Array): Promise<void> {
     const port = this.#port
     if (!port?.isOpen) return Promise.reject(notConnected())
     const copy = Buffer.from(bytes)
-    const taken = this.#leaving.then(() => writeTo(port, copy))
-    this.#leaving = taken.then(
-      () => drain(port),
+    const taken = this.#ready.then(() => writeTo(port, copy))
+    this.#givenBytes += copy.length
+    const isEnough = this.#givenBytes >= MOST_IN_PORT
+    if (isEnough) this.#givenBytes = 0
+    this.#ready = taken.then(
+      () => (isEnough ? drain(port) : undefined),
       () => undefined,
     )
     return taken
@@ -66,7 +74,7 @@ export class NativeSerialTransport extends NativeTransport {
       throw new Error("NativeSerial connect aborted by disconnect.")
     }
     this.#port = port
-    this.#leaving = Promise.resolve()
+    this.#ready = Promise.resolve()
     closeOnHangUp(port)
     port.on("data", (chunk: Buffer) => this.deliver(chunk))
     port.on("error", failure => this.failed(failure))
