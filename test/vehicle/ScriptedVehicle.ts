@@ -108,7 +108,7 @@ export class ScriptedVehicle extends Radio {
     serveLogs(this)
     this.on(
       "TIMESYNC",
-      ({ tc1, ts1 = 0 }) => Number(tc1) === 0 && this.say("TIMESYNC", { tc1: this.upMs, ts1 }),
+      ({ tc1, ts1 = 0 }) => Number(tc1) === 0 && this.say("TIMESYNC", { tc1: Math.ceil(this.upMs), ts1 }),
     )
     this.every(() => this.beat(), 1000)
   }
