@@ -18,7 +18,7 @@ const CAN_PARAM_WALK_MAX_RETRIES = 8
 const MAX_BROKEN_ANSWERS = 100
 /** Even one slow node gives more answers than this, where they find room on the link, or have a long way. */
 const STARVED_ANSWERS_PER_S = 15
-/** A link that is only long loses nothing. */
+/** A link that is only long loses nothing. One that has lost something, and stays slow, is full. */
 const LOSS_COUNTS_MS = 6000
 const PACE_WINDOW_MS = 1500
 /** In the first, telemetry still makes room. */
@@ -152,8 +152,8 @@ export class ParameterWalk {
     const { sinceMs, answers } = this.#pace
     const isAsking = this.#bus.nodes.list.some(node => isExpectedToAnswer(node, nowMs))
     if (isAsking && nowMs - sinceMs < PACE_WINDOW_MS) return
-    const isLosing = nowMs - this.#lostAtMs < LOSS_COUNTS_MS
-    const isSlow = isLosing && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
+    const isFull = this.isStarved || nowMs - this.#lostAtMs < LOSS_COUNTS_MS
+    const isSlow = isFull && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
     if (isAsking && isSlow) this.#slowWindows++
     else if (isAsking && !this.isCrowdedOut) this.#slowWindows = Math.min(this.#slowWindows, 1)
     this.#pace = { sinceMs: nowMs, answers: 0 }

@@ -171,9 +171,9 @@ describe("the arming block", () => {
     [
       "a gap in the frames",
       async ({ vehicle, clock }) => {
-        vehicle.stream("RC_CHANNELS", 0)
+        const hearAgain = vehicle.whenSaying("RC_CHANNELS", { lose: true })
         await clock.passAsync(2600)
-        vehicle.stream("RC_CHANNELS", 50)
+        hearAgain()
       },
       "遥控输入未收到或已过期，请检查接收机。",
     ],
@@ -224,7 +224,13 @@ describe("the arming block", () => {
       },
       "stick",
     ],
-    ["is not heard of", {}, 2000, ({ vehicle }) => vehicle.stream("RC_CHANNELS", 0), "unknown stick"],
+    [
+      "is not heard of",
+      {},
+      2000,
+      ({ vehicle }) => vehicle.whenSaying("RC_CHANNELS", { lose: true }),
+      "unknown stick",
+    ],
     [
       "can't be judged while the parameters are read again",
       {},
