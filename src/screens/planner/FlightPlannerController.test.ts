@@ -550,6 +550,7 @@ describe("manual control", () => {
     const { clock, vehicle, runtime, planner } = await meet({ parameters: { ...STICKS, RCMAP_ROLL: 1 } })
     const held = vehicle.parameters.get("RC2_REVERSED")
     vehicle.parameters.delete("RC2_REVERSED")
+    vehicle.setParameter("RCMAP_ROLL", 2)
     vehicle.say("PARAM_VALUE", {
       param_id: "RCMAP_ROLL",
       param_value: 2,
