@@ -18,11 +18,12 @@ const CAN_PARAM_WALK_MAX_RETRIES = 8
 const MAX_BROKEN_ANSWERS = 100
 /** Even one slow node gives more answers than this, where they find room on the link, or have a long way. */
 const STARVED_ANSWERS_PER_S = 15
-/** A link that is only long loses nothing. One that has lost something, and stays slow, is full. */
-const LOSS_COUNTS_MS = 6000
+/** A full link loses more. On one that is only long the vehicle breaks an answer now and then, or a few in a row. */
+const ANSWERS_PER_LOSS = 8
 const PACE_WINDOW_MS = 1500
-/** In the first, telemetry still makes room. */
-const CROWDED_OUT_WINDOWS = 4
+const STARVED_WINDOWS = 2
+/** In those between, telemetry still makes room. */
+const CROWDED_OUT_WINDOWS = 5
 
 type Questions = {
   /** One more for each time that the present index was asked for, with the transfer id of that question. */
@@ -39,20 +40,20 @@ export const stoppedWalkText = ({ nodeId, parameters }: CanNode): string =>
 export class ParameterWalk {
   readonly #bus: BusContext
   readonly #questions = new Map<number, Questions>()
-  #pace: { readonly sinceMs: number; answers: number }
+  #pace: { readonly sinceMs: number; answers: number; losses: number }
+  /** In a row. */
   #slowWindows = 0
-  #lostAtMs = Number.NEGATIVE_INFINITY
   /** How long answers take of late. One that only waits its turn on a radio would come twice if we asked again. */
   #answerMs = CAN_PARAM_WALK_STALL_MS
 
   constructor(bus: BusContext) {
     this.#bus = bus
-    this.#pace = { sinceMs: bus.scheduler.nowMs(), answers: 0 }
+    this.#pace = { sinceMs: bus.scheduler.nowMs(), answers: 0, losses: 0 }
   }
 
   /** The link has had no room for the answers. It stays so: whatever is read next would fill it again. */
   get isStarved(): boolean {
-    return this.#slowWindows > 0
+    return this.#slowWindows >= STARVED_WINDOWS
   }
 
   /** It isn't telemetry that takes the room, or not alone. */
@@ -120,7 +121,7 @@ export class ParameterWalk {
    * hasn't stopped answering.
    */
   hearBroken({ sourceNodeId: nodeId, transferId }: DroneCanTransfer): void {
-    this.#lostAtMs = this.#bus.scheduler.nowMs()
+    this.#pace.losses++
     const { status, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
     const questions = this.#questionsTo(nodeId)
     if (status !== "fetching" || questions.open.at(-1)?.transferId !== transferId) return
@@ -137,7 +138,7 @@ export class ParameterWalk {
       const { length: timesAsked } = this.#questionsTo(node.nodeId).open
       const waitMs = Math.min(this.#answerMs * 2 ** timesAsked, CAN_PARAM_WALK_STALL_MS)
       if (status !== "fetching" || nowMs - lastAttemptAtMs <= waitMs) continue
-      if (isExpectedToAnswer(node, nowMs)) this.#lostAtMs = nowMs
+      if (isExpectedToAnswer(node, nowMs)) this.#pace.losses++
       if (timesAsked <= CAN_PARAM_WALK_MAX_RETRIES) {
         this.#requestGetSet(node.nodeId, nextIndex)
         continue
@@ -149,14 +150,14 @@ export class ParameterWalk {
   }
 
   #judgePace(nowMs: number): void {
-    const { sinceMs, answers } = this.#pace
+    const { sinceMs, answers, losses } = this.#pace
     const isAsking = this.#bus.nodes.list.some(node => isExpectedToAnswer(node, nowMs))
     if (isAsking && nowMs - sinceMs < PACE_WINDOW_MS) return
-    const isFull = this.isStarved || nowMs - this.#lostAtMs < LOSS_COUNTS_MS
+    const isFull = this.isStarved || losses * ANSWERS_PER_LOSS > answers
     const isSlow = isFull && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
     if (isAsking && isSlow) this.#slowWindows++
-    else if (isAsking && !this.isCrowdedOut) this.#slowWindows = Math.min(this.#slowWindows, 1)
-    this.#pace = { sinceMs: nowMs, answers: 0 }
+    else if (isAsking && !this.isCrowdedOut) this.#slowWindows = this.isStarved ? STARVED_WINDOWS : 0
+    this.#pace = { sinceMs: nowMs, answers: 0, losses: 0 }
   }
 
   #requestGetSet(nodeId: number, index: number): void {

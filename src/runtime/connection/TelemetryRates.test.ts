@@ -152,6 +152,9 @@ test.each([
 ])("a CAN bus changes nothing on a %s", async (_name, latencyMs, readMs) => {
   const { clock, vehicle, runtime } = await linkVehicle({ latencyMs })
   serveCanBus(vehicle)
+  // Autopilots break a few answers in a row, on any link.
+  let frames = 0
+  vehicle.whenSaying("CAN_FRAME", { where: () => ++frames % 9 === 0 && frames % 900 < 27, lose: true })
   // Its nodes speak up right after the start.
   await clock.passAsync(9900)
   await Promise.all([runtime.startCanBusForward(1), clock.passAsync(readMs, 2)])
@@ -163,12 +166,12 @@ test.each([
   ["its forwarding is stopped", ({ runtime }: Meeting) => runtime.stopCanBusForward()],
   ["the vehicle restarts", ({ vehicle }: Meeting) => vehicle.reboot()],
 ])("a CAN bus that telemetry leaves no room gets it, until %s", async (_name, end) => {
-  const meeting = await linkVehicle({ bytesPerS: 3200 })
+  const meeting = await linkVehicle({ bytesPerS: 2800 })
   const { clock, vehicle, runtime } = meeting
   serveCanBus(vehicle)
   await clock.passAsync(10_000)
   expect(attitudeMs(vehicle)).toBe(25)
-  await Promise.all([runtime.startCanBusForward(1), clock.passAsync(30_000)])
+  await Promise.all([runtime.startCanBusForward(1), clock.passAsync(45_000)])
   expect(runtime.getSnapshot().canBus.nodes.at(-1)?.parameters).toHaveLength(377)
   expect(attitudeMs(vehicle)).toBe(1000)
   vehicle.armed = true
