@@ -19,7 +19,7 @@ import { otherBoardRefusal } from "./firmwareBoard"
 import { isUpdateRunning } from "./NodeFirmwareUpdate"
 import { NodeTable } from "./NodeTable"
 import type { CanWrite } from "./ParameterWrites"
-import { sendCanForward } from "./sendCanForward"
+import { sendCanFilter, sendCanForward } from "./sendCanForward"
 
 const CAN_POLL_INTERVAL_MS = 250
 /** The vehicle ends a forwarding by itself when it is not asked for again. */
@@ -86,11 +86,14 @@ export class CanBusService implements Service {
     this.#bus = bus
     this.#error = undefined
     this.#enter("requesting")
+    void sendCanFilter(this.#host, bus, READ_TYPE_IDS)
     try {
       await this.#host.confirmForward(bus)
       if (isCurrent()) this.#open(bus)
     } catch (failure) {
       if (!isCurrent()) return
+      // It may forward all the same, and keeps the filter.
+      void sendCanForward(this.#host, bus, [])
       this.#error = errorText(failure, "CAN 转发未被飞控确认接受。")
       this.#enter("idle")
     }

@@ -18,8 +18,8 @@ const CAN_PARAM_WALK_MAX_RETRIES = 8
 const MAX_BROKEN_ANSWERS = 100
 /** Even one slow node gives more answers than this, where they find room on the link, or have a long way. */
 const STARVED_ANSWERS_PER_S = 15
-/** A full link loses more. On one that is only long the vehicle breaks an answer now and then, or a few in a row. */
-const ANSWERS_PER_LOSS = 8
+/** A full link loses most of them. On one that is only long the vehicle breaks one now and then, or a few in a row. */
+const ANSWERS_PER_LOSS = 2
 const PACE_WINDOW_MS = 1500
 const STARVED_WINDOWS = 2
 /** In those between, telemetry still makes room. */

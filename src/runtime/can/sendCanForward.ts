@@ -10,7 +10,20 @@ const REPLACE_FILTER = 0
 
 /** Only these types are forwarded. Without any, the forwarding ends. Never fails. */
 export async function sendCanForward(
-  { sendCommand, session, getTargetSystem, getTargetComponent }: CanBusServiceHost,
+  host: CanBusServiceHost,
+  bus: number,
+  ids: readonly number[],
+): Promise<void> {
+  const forwarded = ids.length > 0 ? bus : 0
+  await Promise.allSettled([
+    host.sendCommand(MAV_CMD.CAN_FORWARD, [forwarded, 0, 0, 0, 0, 0, 0]),
+    sendCanFilter(host, bus, ids),
+  ])
+}
+
+/** Before the forwarding begins: until it is limited, a radio carries nothing else. Never fails. */
+export async function sendCanFilter(
+  { session, getTargetSystem, getTargetComponent }: CanBusServiceHost,
   bus: number,
   ids: readonly number[],
 ): Promise<void> {
@@ -23,9 +36,5 @@ export async function sendCanForward(
     numIds: ids.length,
     ids,
   }
-  const forwarded = ids.length > 0 ? bus : 0
-  await Promise.allSettled([
-    sendCommand(MAV_CMD.CAN_FORWARD, [forwarded, 0, 0, 0, 0, 0, 0]),
-    session.send(filter),
-  ])
+  await session.send(filter).catch(() => {})
 }

@@ -148,7 +148,7 @@ test("a log that fills the link gets it, until it is whole or given up", async (
 
 test.each([
   ["quick link", 1, 5000],
-  ["quick but distant one", 120, 60_000],
+  ["quick but distant one", 250, 120_000],
 ])("a CAN bus changes nothing on a %s", async (_name, latencyMs, readMs) => {
   const { clock, vehicle, runtime } = await linkVehicle({ latencyMs })
   serveCanBus(vehicle)

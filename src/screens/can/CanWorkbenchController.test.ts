@@ -301,6 +301,16 @@ test("the vehicle forwards only what is read, and all again for whoever comes ne
   expect(filter()).toEqual([])
 })
 
+test("a start that is never answered leaves neither a forwarding nor a filter behind", async () => {
+  const { vehicle, workbench, pass, filter, isForwarding } = await openScreen()
+  vehicle.whenSaying("COMMAND_ACK", { lose: true })
+  void workbench.start(1)
+  await pass(100)
+  expect(isForwarding() && filter()).toHaveLength(8)
+  await pass(3000)
+  expect(isForwarding() || filter()).toEqual([])
+})
+
 test("a stop undoes a start whose answer comes later", async () => {
   const { vehicle, workbench, pass, shown, isForwarding } = await openScreen()
   vehicle.whenSaying("COMMAND_ACK", { delayMs: 500 })
