@@ -18,12 +18,13 @@ const CAN_PARAM_WALK_MAX_RETRIES = 8
 const MAX_BROKEN_ANSWERS = 100
 /** Even one slow node gives more answers than this, where they find room on the link, or have a long way. */
 const STARVED_ANSWERS_PER_S = 15
-/** A full link loses most of them. On one that is only long the vehicle breaks one now and then, or a few in a row. */
-const ANSWERS_PER_LOSS = 2
+/** Where a link is full, fewer come than these for each that gets lost. */
+const ANSWERS_PER_LOSS = 4
+/** Autopilots break an answer now and then, or a few in a row, also on a link that is only long. */
+const FORGIVEN_LOSSES = 3
 const PACE_WINDOW_MS = 1500
-const STARVED_WINDOWS = 2
-/** In those between, telemetry still makes room. */
-const CROWDED_OUT_WINDOWS = 5
+/** In the first, telemetry still makes room. */
+const CROWDED_OUT_WINDOWS = 4
 
 type Questions = {
   /** One more for each time that the present index was asked for, with the transfer id of that question. */
@@ -40,20 +41,21 @@ export const stoppedWalkText = ({ nodeId, parameters }: CanNode): string =>
 export class ParameterWalk {
   readonly #bus: BusContext
   readonly #questions = new Map<number, Questions>()
-  #pace: { readonly sinceMs: number; answers: number; losses: number }
-  /** In a row. */
+  #pace: { readonly sinceMs: number; answers: number }
   #slowWindows = 0
+  /** Lost answers, less what has come since. */
+  #losses = 0
   /** How long answers take of late. One that only waits its turn on a radio would come twice if we asked again. */
   #answerMs = CAN_PARAM_WALK_STALL_MS
 
   constructor(bus: BusContext) {
     this.#bus = bus
-    this.#pace = { sinceMs: bus.scheduler.nowMs(), answers: 0, losses: 0 }
+    this.#pace = { sinceMs: bus.scheduler.nowMs(), answers: 0 }
   }
 
   /** The link has had no room for the answers. It stays so: whatever is read next would fill it again. */
   get isStarved(): boolean {
-    return this.#slowWindows >= STARVED_WINDOWS
+    return this.#slowWindows > 0
   }
 
   /** It isn't telemetry that takes the room, or not alone. */
@@ -107,6 +109,7 @@ export class ParameterWalk {
     questions.open = []
     questions.broken = 0
     this.#pace.answers++
+    this.#losses = Math.max(0, this.#losses - 1 / ANSWERS_PER_LOSS)
     if (answer.name === "") {
       nodes.change(nodeId, { paramFetch: { ...paramFetch, status: "complete" } })
       return
@@ -116,15 +119,12 @@ export class ParameterWalk {
     this.#requestGetSet(nodeId, entry.index + 1)
   }
 
-  /**
-   * Whatever has lost a part on the way tells that the link does. A node whose answer it was is asked again at once: it
-   * hasn't stopped answering.
-   */
+  /** An answer has lost a part on the way. Its node is asked again at once: it hasn't stopped answering. */
   hearBroken({ sourceNodeId: nodeId, transferId }: DroneCanTransfer): void {
-    this.#pace.losses++
     const { status, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
     const questions = this.#questionsTo(nodeId)
     if (status !== "fetching" || questions.open.at(-1)?.transferId !== transferId) return
+    this.#losses++
     if (++questions.broken > MAX_BROKEN_ANSWERS) return
     questions.open.pop()
     this.#requestGetSet(nodeId, nextIndex)
@@ -138,7 +138,7 @@ export class ParameterWalk {
       const { length: timesAsked } = this.#questionsTo(node.nodeId).open
       const waitMs = Math.min(this.#answerMs * 2 ** timesAsked, CAN_PARAM_WALK_STALL_MS)
       if (status !== "fetching" || nowMs - lastAttemptAtMs <= waitMs) continue
-      if (isExpectedToAnswer(node, nowMs)) this.#pace.losses++
+      if (isExpectedToAnswer(node, nowMs)) this.#losses++
       if (timesAsked <= CAN_PARAM_WALK_MAX_RETRIES) {
         this.#requestGetSet(node.nodeId, nextIndex)
         continue
@@ -150,14 +150,14 @@ export class ParameterWalk {
   }
 
   #judgePace(nowMs: number): void {
-    const { sinceMs, answers, losses } = this.#pace
+    const { sinceMs, answers } = this.#pace
     const isAsking = this.#bus.nodes.list.some(node => isExpectedToAnswer(node, nowMs))
     if (isAsking && nowMs - sinceMs < PACE_WINDOW_MS) return
-    const isFull = this.isStarved || losses * ANSWERS_PER_LOSS > answers
+    const isFull = this.isStarved || this.#losses > FORGIVEN_LOSSES
     const isSlow = isFull && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
     if (isAsking && isSlow) this.#slowWindows++
-    else if (isAsking && !this.isCrowdedOut) this.#slowWindows = this.isStarved ? STARVED_WINDOWS : 0
-    this.#pace = { sinceMs: nowMs, answers: 0, losses: 0 }
+    else if (isAsking && !this.isCrowdedOut) this.#slowWindows = Math.min(this.#slowWindows, 1)
+    this.#pace = { sinceMs: nowMs, answers: 0 }
   }
 
   #requestGetSet(nodeId: number, index: number): void {
