@@ -14,6 +14,7 @@ import type { Markup } from "./html"
 import { drawLiveParts, type Followed, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
 import { findsNumberFault } from "./numberFields"
 import { corvanePatchHTML } from "./patch"
+import { isClicking } from "./secondClick"
 import { isTextField, keepText, type TextField } from "./typedText"
 
 /** Any element, with the fields that only controls have. */
@@ -95,16 +96,21 @@ export function createScreen(options: ScreenOptions): Screen {
     for (const [field, given] of screen.answered) if (field.value === given) field.value = field.defaultValue
     screen.answered.clear()
   }
+  const drawSoon = (screen: Shown): number =>
+    requestAnimationFrame(() => {
+      if (isClicking()) screen.frame = drawSoon(screen)
+      else drawNow(screen)
+    })
   const redraw = () => {
     const screen = shown
-    if (screen) screen.frame ??= requestAnimationFrame(() => drawNow(screen))
+    if (screen) screen.frame ??= drawSoon(screen)
   }
   /** What somebody types is shown first, and what follows from it one display frame later. */
   const redrawAfterTyping = () => {
     const screen = shown
     if (!screen) return
     screen.frame ??= requestAnimationFrame(() => {
-      screen.frame = requestAnimationFrame(() => drawNow(screen))
+      screen.frame = drawSoon(screen)
     })
   }
   const act = async (action: () => unknown) => {

@@ -6,6 +6,8 @@
 const UNREAD_MS = 500
 /** A hand that clicks twice trembles. */
 const STILL_PX = 6
+/** Whoever holds a button for longer drags it, or wants to see what it does. */
+const CLICK_MS = 300
 
 type Press = {
   /** Held weakly: a page that was left must go, whatever was pressed on it last. */
@@ -20,6 +22,8 @@ const CONTROLS = "button,a,summary,label,input,select,textarea,[role=button]"
 /** Where the present series of clicks began. */
 let first: Press | undefined
 let lastPress: Press | undefined
+/** While a control is pressed. */
+let pressedAtMs: number | undefined
 let lastKey = ""
 /** Something was typed where nothing takes it, such as a number for a field that is just being written. */
 let isTypedToNobody = false
@@ -41,6 +45,7 @@ export function noteQuestionOpened(question: Element): void {
 
 export function installSecondClickGuard(): void {
   addEventListener("mousedown", notePress, true)
+  addEventListener("mouseup", () => (pressedAtMs = undefined), true)
   addEventListener("click", event => isUnreadClick(event) && swallow(event), true)
   addEventListener(
     "keydown",
@@ -58,10 +63,15 @@ export function installSecondClickGuard(): void {
   addEventListener("keypress", event => wasMeantElsewhere(event) && swallow(event), true)
 }
 
+/** A click is lost when its button moves away before the mouse is let go. So the page stands still meanwhile. */
+export const isClicking = (): boolean =>
+  pressedAtMs !== undefined && performance.now() - pressedAtMs < CLICK_MS
+
 function notePress(event: MouseEvent): void {
   // It neither selects a word nor takes the focus from the question's "no".
   if (isUnreadClick(event)) event.preventDefault()
   lastPress = pressOf(event)
+  pressedAtMs = lastPress.control && performance.now()
   lastKey = ""
   if (event.detail <= 1) first = lastPress
 }

@@ -168,7 +168,9 @@ describe("with a vehicle", () => {
   /** Enables control, and waits for the release that follows while nothing is held yet. */
   async function enableControl(): Promise<void> {
     const released = vehicle.nextHeard("RC_CHANNELS_OVERRIDE")
-    await pressAndConfirm("启用操控")
+    // A hand takes its time, and the press ends what was typed: nothing may move until it is over.
+    await page.getByRole("button", { name: "启用操控" }).click({ delay: 150 })
+    await press("确认执行")
     await released
   }
 
