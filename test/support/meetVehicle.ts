@@ -21,8 +21,8 @@ export type Meeting = {
 export async function linkVehicle(
   options: VehicleOptions = {},
   runtimeOptions: RuntimeOptions = {},
+  clock = new FakeScheduler(),
 ): Promise<Meeting> {
-  const clock = new FakeScheduler()
   const vehicle = new ScriptedVehicle({ clock, ...options })
   const session = new MavlinkSession(connectInProcess(vehicle), new MavlinkCodec(), undefined, {
     scheduler: clock,
@@ -42,9 +42,10 @@ export async function linkVehicle(
 export async function meetVehicle(
   options: VehicleOptions = {},
   runtimeOptions: RuntimeOptions = {},
+  clock = new FakeScheduler(),
 ): Promise<Meeting> {
-  const meeting = await linkVehicle(options, runtimeOptions)
-  const { clock, runtime } = meeting
+  const meeting = await linkVehicle(options, runtimeOptions, clock)
+  const { runtime } = meeting
   const ready = runtime.requestParameterList({ strategy: "parameter-protocol" })
   await clock.passAsync(2000)
   await ready

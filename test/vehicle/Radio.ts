@@ -114,7 +114,9 @@ export class Radio {
     })
   }
 
-  /** Returns what ends the mishap. Of several for one message, the oldest that applies counts. */
+  /**
+   * Returns what ends the mishap. "*" is any message. Of several for one message, the oldest that applies counts.
+   */
   whenSaying(name: string, mishap: Mishap): () => void {
     return this.#mishaps.saying.add(name, mishap)
   }
@@ -223,7 +225,8 @@ class Mishaps {
   next(name: string, fields: Fields): Fate {
     for (const rule of this.#rules) {
       const { where, lose, repeat = 0, delayMs = 0, change } = rule.mishap
-      if (rule.name !== name || rule.left <= 0 || where?.(fields) === false) continue
+      if (rule.name !== name && rule.name !== "*") continue
+      if (rule.left <= 0 || where?.(fields) === false) continue
       rule.left--
       return { copies: lose ? 0 : 1 + repeat, delayMs, fields: change ? change(fields) : fields }
     }

@@ -158,7 +158,10 @@ export class ScriptedVehicle extends Radio {
   }
 
   acknowledge(command: number, result: number, to: Pick<Sender, "system" | "component">, progress = 0): void {
-    const target = { target_system: to.system, target_component: to.component }
+    const [major, minor] = this.version
+    // Up to 4.1 it doesn't say whom it answers.
+    const namesAsker = major > 4 || (major === 4 && minor >= 2)
+    const target = namesAsker ? { target_system: to.system, target_component: to.component } : {}
     this.say("COMMAND_ACK", { command, result, progress, ...target })
   }
 
