@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises"
 import { SerialPort } from "serialport"
 import { expect, test } from "vitest"
 import { PseudoTerminal } from "../../../test/support/PseudoTerminal"
@@ -34,4 +35,20 @@ test("more goes into the port only when what was before has left, and none after
   await link.disconnect()
   await last
   terminal.close()
+})
+
+test("an answer comes at once, although nothing else happens in this process", async () => {
+  const terminal = await PseudoTerminal.open()
+  const link = new NativeSerialTransport("usb", { path: terminal.path, baudRate: 115_200 })
+  await link.connect()
+  // Then the port waits for something to read. From here on a timer of ours would help it on.
+  await setTimeout(100)
+  const sentMs = performance.now()
+  const answer = new Promise(resolve => link.onFrame(resolve))
+  terminal.send(Uint8Array.of(1))
+  await answer
+  const waitedMs = performance.now() - sentMs
+  await link.disconnect()
+  terminal.close()
+  expect(waitedMs).toBeLessThan(1000)
 })

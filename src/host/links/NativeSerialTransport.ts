@@ -76,6 +76,7 @@ export class NativeSerialTransport extends NativeTransport {
     this.#port = port
     this.#ready = Promise.resolve()
     closeOnHangUp(port)
+    runPromisesEachTurn(port)
     port.on("data", (chunk: Buffer) => this.deliver(chunk))
     port.on("error", failure => this.failed(failure))
     port.on("close", () => {
@@ -124,6 +125,15 @@ function closeOnHangUp(port: SerialPort): void {
   port.port.poller.once("disconnect", () => {
     if (port.isOpen) port.close()
   })
+}
+
+/**
+ * Since Node 26.4 what waits for a promise doesn't run after the library's native callbacks: what arrived would lie there
+ * until something else happens in this process. After an immediate it runs, as it did after everything before. This one
+ * wakes nobody and keeps no process alive.
+ */
+function runPromisesEachTurn(port: SerialPort): void {
+  if (port.isOpen || port.closing) setImmediate(runPromisesEachTurn, port).unref()
 }
 
 function closePort(port: SerialPort): Promise<void> {
