@@ -37,6 +37,11 @@ const cases: Case[] = [
   ["accepts documented bits, also above bit 31", { value: 2 ** 40 + 11, definition: bits }, undefined],
   ["refuses an undocumented bit", { value: 4, definition: bits }, "包含未定义的选项位。"],
   ["refuses a negative set of bits", { value: -1, definition: bits }, "位掩码须为非负整数。"],
+  [
+    "never leaves a stick without a channel",
+    { id: "RCMAP_ROLL", tableReference: copter, allowOutOfRange: true },
+    "摇杆通道须为 1～16。",
+  ],
   ["knows sensors by itself", { id: "INS_ACC2OFFS_X", value: 4 }, "不得大于 3.5 m/s²。"],
   ["accepts what nothing documents", { id: "NO_SUCH", value: 1e9 }, undefined],
   [

@@ -27,6 +27,9 @@ const INTEGER_RANGES: Readonly<Record<number, readonly [low: number, high: numbe
   [MAV_PARAM_TYPE.INT64]: [-Infinity, Infinity],
 }
 
+/** Firmware up to 4.5 crashes at every start when a stick has no channel, and then nobody can put it right. */
+const STICK_CHANNEL = /^RCMAP_/
+
 /** Nothing for floats, and while the type is unknown. */
 export const integerRange = (
   paramType: number | undefined,
@@ -38,6 +41,7 @@ export function validateParameterValue(request: ParameterCheckRequest): string |
   const { id, value, definition } = request
   const wrongType = typeProblem(value, request.paramType)
   if (wrongType !== undefined) return `${id}：${wrongType}`
+  if (STICK_CHANNEL.test(id) && !(value >= 1 && value <= 16)) return `${id}：摇杆通道须为 1～16。`
   const verdict = verdictOfContext(request)
   if (verdict !== NO_VERDICT) return verdict
   const resolved = resolveParameterDefinition(id, definition)
