@@ -42,6 +42,17 @@ test("a gain is found, changed, confirmed and read back", async () => {
   expect(vehicle.parameters.get("ATC_RAT_RLL_D")?.value).toBe(Math.fround(0.0042))
 })
 
+test("the number of the ground station that the vehicle obeys is changed only after a warning", async () => {
+  const { page } = app
+  await page.getByRole("searchbox", { name: "搜索参数" }).fill("mav_gcs_sysid")
+  await page.getByRole("textbox", { name: "MAV_GCS_SYSID 预修改" }).fill("250")
+  await page.getByRole("button", { name: "统一写入" }).click()
+  await page.getByText("经 USB 也无法用本软件改回").waitFor()
+  await page.getByRole("button", { name: "取消", exact: true }).click()
+  await page.getByRole("button", { name: "撤销全部" }).click()
+  expect(vehicle.heard("PARAM_SET")).toHaveLength(1)
+})
+
 test("a script is replaced only when the user says so", async () => {
   const { page } = app
   await page.getByRole("button", { name: "MAVFTP 文件" }).click()

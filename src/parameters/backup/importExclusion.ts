@@ -1,5 +1,6 @@
 // Parameters that belong to one airframe, its board or the firmware itself, and should not travel to another vehicle.
 import { isKeptByFirmware } from "../../metadata/workbook"
+import { isStationRule } from "../linkRules"
 
 export type ImportExclusionCategory = "stream-rates" | "mission" | "calibration" | "identity" | "board"
 
@@ -30,7 +31,7 @@ const IDENTITY = /^(?:MAV_SYSID|SYSID_THISMAV|BRD_SERIAL_NUM|ADSB_ICAO_ID)$/
 export function parameterImportExclusionCategory(id: string): ImportExclusionCategory | undefined {
   if (/^SR\d+_/.test(id)) return "stream-rates"
   if (id.startsWith("MIS_")) return "mission"
-  if (IDENTITY.test(id)) return "identity"
+  if (IDENTITY.test(id) || isStationRule(id)) return "identity"
   if (BOARD.test(id)) return "board"
   return CALIBRATION.some(pattern => pattern.test(id)) ? "calibration" : undefined
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import type { ParameterDefinition } from "../../contracts/profiles"
 import { deriveParameterDraftEntry } from "./draftEntries"
-import { orderDraftsByEnableGate } from "./writeOrder"
+import { orderDrafts, orderDraftsByEnableGate } from "./writeOrder"
 
 const definition = (more: Partial<ParameterDefinition>): ParameterDefinition => ({
   id: "X",
@@ -47,4 +47,22 @@ test("a family is switched on before its members are written", () => {
     "BAR_X",
     "FOO_P",
   ])
+})
+
+test.each([
+  [
+    "MAV_SYSID=7 ARMING_REQUIRE=0 SYSID_ENFORCE=1 SYSID_MYGCS=255 A=1",
+    "A SYSID_MYGCS SYSID_ENFORCE ARMING_REQUIRE MAV_SYSID",
+  ],
+  ["SYSID_MYGCS=250 SYSID_ENFORCE=0", "SYSID_ENFORCE SYSID_MYGCS"],
+])("what may end the writing goes last: %s", (drafts, order) => {
+  const planned = drafts.split(" ").map(draft => {
+    const [id = "", value] = draft.split("=")
+    return { id, value: Number(value) }
+  })
+  expect(
+    orderDrafts(planned)
+      .map(({ id }) => id)
+      .join(" "),
+  ).toBe(order)
 })

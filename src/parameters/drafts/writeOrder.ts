@@ -2,18 +2,28 @@
 // only once the family is switched on, by FENCE_ENABLE: so the switch goes first. What keeps the vehicle from taking
 // more goes last.
 import type { ParameterDefinition } from "../../contracts/profiles"
+import { isStationRule } from "../linkRules"
 
 type Draft = { readonly id: string; readonly definition?: Pick<ParameterDefinition, "enableGate"> }
+type PlannedDraft = Draft & { readonly value: number }
 
 /** From 4.7 on, a vehicle with a new number hears nothing more that is sent to the old one. */
 export const isVehicleNumber = (id: string): boolean => id === "MAV_SYSID" || id === "SYSID_THISMAV"
 
-export function orderDrafts<T extends Draft>(drafts: readonly T[]): readonly T[] {
+export function orderDrafts<T extends PlannedDraft>(drafts: readonly T[]): readonly T[] {
   return orderDraftsByEnableGate(drafts).toSorted((one, other) => endsWriting(one) - endsWriting(other))
 }
 
-/** A plane that needs no arming is armed at once, and nothing is written to an armed vehicle. */
-const endsWriting = ({ id }: Draft): number => (isVehicleNumber(id) ? 2 : Number(id === "ARMING_REQUIRE"))
+/** The later something stands, the more surely it ends the writing. */
+function endsWriting({ id, value }: PlannedDraft): number {
+  if (isVehicleNumber(id)) return 4
+  // A plane that needs no arming is armed at once, and nothing is written to an armed vehicle.
+  if (id === "ARMING_REQUIRE") return 3
+  if (!isStationRule(id)) return 0
+  // The switch that has the vehicle obey one station alone: it goes on after that station's number, and off before.
+  if (id === "SYSID_ENFORCE" || id === "MAV_OPTIONS") return value === 0 ? 0 : 2
+  return 1
+}
 
 export function orderDraftsByEnableGate<T extends Draft>(drafts: readonly T[]): readonly T[] {
   const gates = new Map<string, number>()

@@ -1,7 +1,9 @@
 // The failsafes as a screen.
 import "./failsafe.css"
 import type { PageView } from "../../contracts/pages"
-import { createScreen, readParameterControl, type Screen } from "../../ui/kit"
+import { confirmInSession } from "../../editing/askInSession"
+import { linkRuleWarning } from "../../parameters/linkRules"
+import { createScreen, type EventElement, readParameterControl, type Screen } from "../../ui/kit"
 import type { FailsafeController } from "./FailsafeController"
 import { failsafePage } from "./failsafePage"
 import type { FailsafeTab } from "./failsafeSections"
@@ -29,12 +31,20 @@ export function createFailsafeScreen(failsafe: FailsafeController): PageView {
       },
     },
     actions: {
-      "change [data-param]": control => {
-        const { id, text, bit } = readParameterControl(control)
-        return bit ? failsafe.setBit(id, bit.number, bit.on) : failsafe.setValue(id, text)
-      },
+      "change [data-param]": control => write(failsafe, screen, control),
       "click [data-disable]": ({ dataset }) => failsafe.disableGroup(dataset.disable ?? ""),
     },
   })
   return screen
+}
+
+async function write(failsafe: FailsafeController, screen: Screen, control: EventElement): Promise<void> {
+  const { id, text, value, bit } = readParameterControl(control)
+  if (bit) return failsafe.setBit(id, bit.number, bit.on)
+  const warning = linkRuleWarning([id])
+  if (warning && Number.isFinite(value)) {
+    const question = `${id}：改为 ${value}。${warning}是否写入并回读？`
+    if (!(await confirmInSession(failsafe, screen, question, { change: [id] }))) return
+  }
+  await failsafe.setValue(id, text)
 }

@@ -2,6 +2,7 @@
 import "./linkSecurity.css"
 import type { PageView } from "../../contracts/pages"
 import { askInSession } from "../../editing/askInSession"
+import { linkRuleWarning } from "../../parameters/linkRules"
 import {
   CALM_PERIOD_MS,
   checkBox,
@@ -88,7 +89,7 @@ async function changeRule(security: Security, screen: Screen, element: EventElem
   const { id, value } = readParameterControl(element)
   if (!Number.isFinite(value)) throw new Error("请输入有效数值。")
   const current = security.getSnapshot().fields.find(field => field.id === id)?.current
-  const question = `${id}：${current} → ${value}。更改来源过滤、签名例外或转发规则可能导致断链。Configurator 的系统 ID 为 255；请确保仍可从可信 USB 恢复。是否写入并回读？`
+  const question = `${id}：${current} → ${value}。${linkRuleWarning([id])}是否写入并回读？`
   const ask = async (text: string) => (await confirm(security, screen, text)) === true
   if (await security.askAlong([id], question, ask)) await security.setParameter(id, value, true)
 }

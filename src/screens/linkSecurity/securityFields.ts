@@ -3,6 +3,7 @@ import type { ParameterEntry } from "../../contracts/parameters"
 import type { ParameterOption } from "../../contracts/profiles"
 import type { TableReference, WorkbookReference } from "../../contracts/reference"
 import { lookupWorkbookReference } from "../../metadata/workbook"
+import { isLinkRule } from "../../parameters/linkRules"
 import {
   CHANNEL_OPTIONS_DESCRIPTION,
   LINK_SECURITY_PARAMETER_DESCRIPTIONS,
@@ -22,7 +23,6 @@ export type LinkSecurityField = {
 /** A serial port that speaks MAVLink. */
 export type MavlinkPort = { readonly id: string; readonly value: number }
 
-const SECURITY_PARAMETER = /^(?:SYSID_ENFORCE|SYSID_MYGCS|MAV_GCS_SYSID|MAV_GCS_SYSID_HI|MAV\d*_OPTIONS)$/
 const PLAIN_LABELS: ReadonlyMap<number, string> = new Map([
   [0, "不限制"],
   [1, "限制"],
@@ -33,7 +33,7 @@ export function listSecurityFields(
   context: TableReference | undefined,
 ): readonly LinkSecurityField[] {
   return parameters
-    .filter(({ id, aliasedFrom }) => SECURITY_PARAMETER.test(id) && aliasedFrom === undefined)
+    .filter(({ id, aliasedFrom }) => isLinkRule(id) && aliasedFrom === undefined)
     .map(({ id, value }) => {
       const meta = lookupWorkbookReference(id, context)
       return {

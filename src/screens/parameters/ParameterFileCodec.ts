@@ -25,7 +25,7 @@ const CATEGORY_LABELS: Readonly<Record<ImportExclusionCategory, string>> = {
   "stream-rates": "数传速率",
   mission: "任务参数",
   calibration: "传感器校准",
-  identity: "本机编号",
+  identity: "本机与地面站编号",
   board: "板载硬件",
 }
 

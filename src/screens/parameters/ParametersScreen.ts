@@ -2,6 +2,7 @@
 import "./parameters.css"
 import type { PageView } from "../../contracts/pages"
 import { confirmInSession } from "../../editing/askInSession"
+import { linkRuleWarning } from "../../parameters/linkRules"
 import { changeText, createScreen, type Screen, type ScreenEvents, takeChosenFile } from "../../ui/kit"
 import { ImportDialog } from "./importDialog"
 import type { ParameterTableModel } from "./ParameterTableModel"
@@ -116,7 +117,10 @@ async function loadFile(
 
 async function applyDrafts(model: ParameterTableModel, screen: Screen): Promise<void> {
   const { rows, rebootRequired, token } = model.review()
+  const warning = linkRuleWarning(rows.map(({ id }) => id))
   const question = [
+    // At the end of a long list nobody would see it.
+    ...(warning ? [warning, ""] : []),
     `即将写入 ${rows.length} 项预修改：`,
     ...rows.map(row => `${row.id}: ${changeText(row)}`),
     ...(rebootRequired ? ["部分参数需断电重启生效。"] : []),

@@ -21,7 +21,7 @@ import type { ParameterTableSnapshot } from "./tableState"
 
 const FILE_TYPES = ".parm,.param,.params,.json,.txt"
 const SKIP_HINT =
-  "跳过传感器校准、数传速率和任务参数；飞行统计、只读及易失值不参与跨机写入。本机编号也会跳过。"
+  "跳过传感器校准、数传速率和任务参数；飞行统计、只读及易失值不参与跨机写入。本机与地面站编号、板载硬件设置也会跳过：完整备份本机时请取消勾选。"
 
 export function tablePage(
   table: ParameterTableSnapshot,
@@ -96,7 +96,7 @@ function actions(table: ParameterTableSnapshot): Markup {
   return html`
     <div class="parameter-actions">
       ${checkBox("导入 / 导出跳过机体专属数据", { id: "parameter-skip", checked: skipPortable, disabled: busy })}
-      <small title="${SKIP_HINT}">校准 · 数传速率 · 任务 / 飞行统计</small>
+      <small title="${SKIP_HINT}">校准 · 数传速率 · 任务 / 飞行统计 · 编号 · 板载硬件</small>
       <span class="parameter-summary" data-changed="${String(dirtyCount > 0)}">预修改 ${stagedCount} 项${invalid}</span>
       ${button("撤销全部", { id: "parameter-discard", disabled: busy || dirtyCount === 0 })}
       ${
