@@ -47,9 +47,11 @@ test("asks with the definition where the workbook has no entry", () => {
   expect(request).not.toHaveProperty("changeRatio")
 })
 
-test("asks about a value outside the range that only 4.7 documents", () => {
-  const request = { outOfRange: true, range: "0 to 1" }
-  expect(assessRangeConfirmation("FS_EKF_THRESH", 8, copter, undefined, 0.1)).toMatchObject(request)
+test.each([
+  ["a value outside the range that only 4.7 documents", "FS_EKF_THRESH", 8, "0 to 1"],
+  ["a battery's limit below zero, which would protect nothing", "BATT2_LOW_VOLT", -5, "不小于 0"],
+])("asks about %s", (_name, id, value, range) => {
+  expect(assessRangeConfirmation(id, value, copter)).toMatchObject({ outOfRange: true, range })
 })
 
 test.each([

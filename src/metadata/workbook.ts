@@ -24,6 +24,9 @@ export const listsExamples = (id: string): boolean => /_(?:PIN\d*|BAUD|BD)$/.tes
 export const isKeptByFirmware = (id: string): boolean =>
   id === "FORMAT_VERSION" || id === "FENCE_TOTAL" || id === "RALLY_TOTAL"
 
+/** No range is documented for them. The vehicle takes a negative one for 0, which switches the protection off. */
+const BATTERY_LIMIT = /^BATT.?_(?:(?:ARM|CRT|LOW)_(?:MAH|VOLT)|CAPACITY|WATT_MAX)$/
+
 /** The drivers of a battery monitor that document a parameter each for itself, by the monitor's type. */
 export function batteryMonitorDriver(monitor: number | undefined): string | undefined {
   if (monitor === 28) return "AP_BattMonitor_AD7091R5"
@@ -109,7 +112,8 @@ export function isOutside(value: number, minimum = -Infinity, maximum = Infinity
 
 /** The range that judges the values, also where the release itself documents none. */
 export function rangeText({ range, minimum, maximum }: WorkbookReference): string {
-  return range || (minimum === undefined ? "" : `${minimum} to ${maximum}`)
+  if (range || minimum === undefined) return range
+  return maximum === undefined ? `不小于 ${minimum}` : `${minimum} to ${maximum}`
 }
 
 export function workbookEntryToDefinition(reference: WorkbookReference): ParameterDefinition | undefined {
@@ -171,7 +175,7 @@ function describe(id: string, entry: WorkbookEntry, reference: TableReference): 
     notes,
     unit: read("units"),
     range,
-    ...parseRange(limits),
+    ...(limits === "" && BATTERY_LIMIT.test(id) ? { minimum: 0 } : parseRange(limits)),
     step: parseNumber(read("increment")),
     options,
     exhaustive: isList && limits === "" && !listsExamples(id),
