@@ -56,6 +56,8 @@ function readItemLine(line: string, index: number, lineNumber: number): MissionI
   const isNumber = (word: string, column: number) =>
     Number.isFinite(Number(word)) || (column === PARAM4_COLUMN && word.toLowerCase() === "nan")
   const [number, , ...values] = words.map(Number)
+  if (index === 0 && number === 1)
+    throw new Error("文件缺少第 0 项（计划 Home）。请在原软件中设置 Home，再重新导出。")
   if (values.length !== COLUMNS.length || number !== index || !words.every(isNumber))
     throw new Error(`第 ${lineNumber} 行：航点序号或格式无效。`)
   return copyItem(Object.fromEntries(COLUMNS.map((field, column) => [field, values[column]])) as MissionItem)

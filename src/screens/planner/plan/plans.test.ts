@@ -48,9 +48,13 @@ describe("files", () => {
     expect(exportPlan([])).toBe("QGC WPL 110\n\n")
   })
 
-  test.each(["1 1 0 16 0 0 0 0 30 120 0 1", "0 1 0 16 0 0 0 0 30 120 nan 1", "0 1 0 16 0 0 0 0 30 120 0"])(
-    "the line %s refuses the file",
-    line => expect(() => importPlan(`QGC WPL 110\n${line}`)).toThrow("航点序号或格式无效。"),
+  test.each([
+    ["1 0 3 16 0 0 0 0 30 120 30 1", "文件缺少第 0 项（计划 Home）。"],
+    ["2 0 3 16 0 0 0 0 30 120 30 1", "第 2 行：航点序号或格式无效。"],
+    ["0 1 0 16 0 0 0 0 30 120 nan 1", "第 2 行：航点序号或格式无效。"],
+    ["0 1 0 16 0 0 0 0 30 120 0", "第 2 行：航点序号或格式无效。"],
+  ])("the line %s refuses the file", (line, reason) =>
+    expect(() => importPlan(`QGC WPL 110\n${line}`)).toThrow(reason),
   )
 
   test("every exported fence can be imported, and nothing else", () => {
