@@ -115,7 +115,9 @@ export async function writeParameters<Item extends WriteItem>(
       await run.onConfirmed?.(item)
       if (after) related.verify(after)
     } catch (failure) {
-      if (!isCurrent()) return { end: "overtaken", confirmed, wasSent }
+      // A write may hear of a lost link before the turn has ended with it.
+      if (!isCurrent() || runtime.getSnapshot().connection.kind !== "connected")
+        return { end: "overtaken", confirmed, wasSent }
       return { end: "failed", confirmed, item, wasTried, wasSent, reason: failureText(id, failure) }
     }
   }

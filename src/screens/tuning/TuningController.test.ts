@@ -195,17 +195,19 @@ test("nothing is staged or written while the vehicle is armed", async () => {
   expect([await write(), sent()]).toEqual([refusal, 0])
 })
 
-test("a run that loses its link leaves nothing behind, and another vehicle gets no drafts", async () => {
+test("a run that loses its link leaves nothing behind, and another vehicle gets no drafts or old errors", async () => {
   const first = await meet()
   first.tuning.stageValues(GAINS)
   expect(await first.write(() => first.tuning.detach())).toContain("连接已变化，未确认结果。")
   expect(first.tuning.getSnapshot()).toMatchObject({ identity: "", drafts: [], busy: false, error: "" })
 
-  const { clock, vehicle, tuning, states } = await meet()
+  const { clock, vehicle, tuning, write, states } = await meet()
   tuning.stageValues(GAINS)
+  loseEcho(vehicle, 2)
+  expect(await write()).toBe(tuning.getSnapshot().error)
   vehicle.exchange({ uid: 50, parameters: COPTER })
   await clock.passAsync(8000)
-  expect(states()).toEqual([])
+  expect([tuning.getSnapshot().error, states()]).toEqual(["", []])
 })
 
 test("the first tune uses the names and units that the vehicle has", async () => {

@@ -123,8 +123,9 @@ export class TuningController extends EditingController<TuningState, TuningSnaps
     if (outcome.end === "failed" && outcome.wasTried)
       this.#replaceDraft({ ...outcome.item, status: "failed", error: outcome.reason })
     const error = brokenOffText(outcome, items.length)
+    if (outcome.end === "failed") this.update({ error })
     // Whoever has disconnected wants no report.
-    if (runtime === this.runtime) this.bidFarewell(error)
+    else if (runtime === this.runtime) this.bidFarewell(error)
     throw new Error(error)
   }
 
