@@ -15,6 +15,7 @@ import { loseEcho } from "../../../test/vehicle/parameters"
 import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
 import { CalibrationController } from "./CalibrationController"
 import type { CalibrationTool } from "./CalibrationHost"
+import { compasses } from "./compasses"
 
 beforeAll(loadWorkbookFromDisk)
 
@@ -207,6 +208,14 @@ describe("compasses", () => {
       "COMPASS_LEARN=3",
     ])
     expect(await run(calibration.compass.startLargeCompass(0, true))).toContain("请先关闭自动学习偏移")
+  })
+
+  test.each([
+    ["a simulated vehicle, which has no ids", { COMPASS_USE: 1, COMPASS_USE2: 1 }, [1]],
+    ["a vehicle that found none", { COMPASS_USE: 1, COMPASS_DEV_ID: 0, COMPASS_PRIO1_ID: 0 }, []],
+  ])("can be used as told by %s", (_name, values: Readonly<Record<string, number>>, slots) => {
+    const usable = compasses(id => values[id]).filter(({ enabled }) => enabled)
+    expect(usable.map(({ slot }) => slot)).toEqual(slots)
   })
 
   test("are asked for their offsets until they have come, also when only the answer got lost", async () => {

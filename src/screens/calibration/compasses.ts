@@ -7,6 +7,7 @@ export type ReadParameter = (id: string) => number | undefined
 export type CompassDevice = {
   /** From 1. */
   readonly slot: number
+  /** 0 when the vehicle tells of no ids at all. */
   readonly deviceId: number
   /** From 0; -1 when it has none. */
   readonly priority: number
@@ -29,9 +30,14 @@ export const compassEnabled = (read: ReadParameter): boolean => read("COMPASS_EN
 export function compasses(read: ReadParameter): CompassDevice[] {
   const priorities = COMPASS_SLOTS.map(({ prioId }) => read(prioId))
   const hasPriorities = priorities.some(id => id !== undefined)
+  // Simulated vehicles have no ids, and one compass: its switch has to stand for it.
+  const isNameless =
+    !hasPriorities &&
+    COMPASS_SLOTS.every(({ devId }) => read(devId) === undefined) &&
+    read(COMPASS_SLOTS[0].use) !== undefined
   return COMPASS_SLOTS.flatMap(({ devId }, index) => {
-    const deviceId = read(devId)
-    if (!deviceId || !Number.isFinite(deviceId)) return []
+    const deviceId = isNameless && index === 0 ? 0 : read(devId) || Number.NaN
+    if (!Number.isFinite(deviceId)) return []
     const priority = hasPriorities ? priorities.indexOf(deviceId) : index
     const useId = COMPASS_SLOTS[priority]?.use ?? null
     const use = useId === null ? undefined : read(useId)

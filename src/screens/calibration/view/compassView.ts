@@ -85,7 +85,7 @@ function enableCard(view: View, isHeld: boolean): Markup {
         ...form.box(`compass-${device.slot}`, device.enabled),
         disabled: !device.canEnable || busy || active,
       }),
-      `${compassModel(view, device)} · 设备 ID ${device.deviceId}`,
+      `${compassModel(view, device)} · 设备 ID ${device.deviceId || "未上报"}`,
       device.useId ?? "无可用启用参数",
     ),
   )

@@ -29,6 +29,7 @@ const offeredTarget = (tmax: number | undefined): number => tmax || 65
 /** What a vehicle holds until it has been calibrated. */
 const NO_TEMPERATURE = -300
 const NO_IMU = "尚未检测到 IMU，请重新读取参数。"
+const SIMULATED = "模拟飞控没有 IMU 参数，温度校准无法在此试用。"
 const ENABLE_STATES = ["未启用", "温补已启用", "学习已设置 / 校准中"]
 
 const PHASE_TITLES: Readonly<Record<ThermalPhase, string>> = {
@@ -105,7 +106,8 @@ function blockingReason(view: View): string {
   if (!view.ready) return view.readinessReason
   if (view.busy) return "正在准备参数，请稍候。"
   if (view.accelVerdict !== "calibrated") return "请先完成加速度计六面校准。"
-  if (view.thermalParameters.length === 0) return NO_IMU
+  // A real vehicle names its sensors' parameters also where none was found.
+  if (view.thermalParameters.length === 0) return view.overview.inventory.length > 0 ? NO_IMU : SIMULATED
   return chosenImus(view).length === 0 ? "请至少选择一个 IMU。" : ""
 }
 
