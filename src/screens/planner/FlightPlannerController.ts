@@ -208,23 +208,25 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.emit()
   }
 
-  /** A restart counts as another vehicle, and so does the board's own number, which arrives a little later. */
+  /** A restart counts as another vehicle. */
   #acceptSnapshot(runtime: PlannerRuntime, snapshot: RuntimeSnapshot): void {
     const vehicle = snapshot.connection.kind === "connected" ? snapshot.vehicle : undefined
     const { hardware, vehicleRevision } = snapshot
-    const identity = vehicle
-      ? [vehicle.systemId, vehicle.componentId, hardware.board?.uid, vehicleRevision].join()
-      : ""
+    const identity = vehicle ? [vehicle.systemId, vehicle.componentId, vehicleRevision].join() : ""
     const before = this.#runtimeSnapshot
     this.#runtimeSnapshot = snapshot
     if (!vehicle) this.#isReplaced = false
     else if (before?.vehicle && before.vehicleRevision !== vehicleRevision && snapshot.changedWhileArmed)
       this.#isReplaced = true
-    if (identity === this.#identity) return
+    if (identity !== this.#identity) this.#meet(runtime, vehicle, identity)
+    this.#onVehicle.recognize(hardware.board?.uid)
+  }
+
+  #meet(runtime: PlannerRuntime, vehicle: VehicleIdentity | undefined, identity: string): void {
     this.#leaveVehicle("连接改变；本地草稿保留，请核对后重新传输。")
     if (!vehicle) return
     this.#identity = identity
-    this.#onVehicle.meet({ ...vehicle, uid: hardware.board?.uid })
+    this.#onVehicle.meet(vehicle)
     this.#line = { vehicle, clock: this.#clock, send: (...all) => runtime.sendFlightPlanner(...all) }
     // A vehicle that refuses this can still be flown.
     runtime.requestMessageOnce(HOME_POSITION).catch(() => {})

@@ -5,7 +5,7 @@ import { MISSION, type Plan, type PlanKind } from "./missionItems"
 
 type Vehicle = Pick<VehicleIdentity, "systemId" | "componentId"> & {
   /** Of the board. It arrives a little later than the vehicle. */
-  readonly uid: string | undefined
+  uid: string | undefined
 }
 
 const NO_MISSION = 65535
@@ -17,10 +17,15 @@ export class VehiclePlans {
   #tellsTotal = false
 
   /** The vehicle has gone, or another one has come. */
-  meet(vehicle: Vehicle | undefined): void {
-    this.#vehicle = vehicle
+  meet(vehicle: Omit<Vehicle, "uid"> | undefined): void {
+    this.#vehicle = vehicle && { ...vehicle, uid: undefined }
     this.#proven = {}
     this.#tellsTotal = false
+  }
+
+  /** What was noted of the vehicle before goes by its number, too. */
+  recognize(uid: string | undefined): void {
+    if (this.#vehicle) this.#vehicle.uid = uid
   }
 
   /** The vehicle holds exactly this list. */
