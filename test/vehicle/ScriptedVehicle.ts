@@ -79,7 +79,7 @@ export class ScriptedVehicle extends Radio {
   /** What stands between the vehicle and its first flight: "Compass not calibrated". */
   preArmFailures: readonly string[] = []
   banner: readonly string[] = []
-  mode = 0
+  #mode = 0
   armed = false
   /** Sends this telemetry message each period; 0 ends it. */
   readonly stream: (name: string, periodMs: number) => void
@@ -111,6 +111,17 @@ export class ScriptedVehicle extends Radio {
       ({ tc1, ts1 = 0 }) => Number(tc1) === 0 && this.say("TIMESYNC", { tc1: Math.ceil(this.upMs), ts1 }),
     )
     this.every(() => this.beat(), 1000)
+  }
+
+  get mode(): number {
+    return this.#mode
+  }
+
+  /** It tells of each change at once. */
+  set mode(mode: number) {
+    const isNew = mode !== this.#mode
+    this.#mode = mode
+    if (isNew) this.later(() => this.beat(), 1)
   }
 
   get upMs(): number {

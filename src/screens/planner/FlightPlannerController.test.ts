@@ -368,14 +368,13 @@ describe("commands", () => {
     expect(await outcome(returning, 1100)).toBe("飞控已接受命令 · 以实时状态为准")
   })
 
-  test.each<
-    [string, number, number, readonly number[], Mishap, (vehicle: ScriptedVehicle) => unknown, number]
-  >([
-    ["a copter's return", 2, 176, [1, 6], { times: 2 }, () => {}, 3],
-    ["a copter's landing whose pilot takes over", 2, 176, [1, 9], {}, vehicle => (vehicle.mode = 2), 2],
-    ["a plane's landing", 1, 189, [], { times: 1 }, () => {}, 2],
-    ["any other mode", 2, 176, [1, 5], {}, () => {}, 1],
-  ])("%s goes out until it is heard", async (_name, type, id, params, mishap, afterwards, times) => {
+  test.each<[string, number, number, readonly number[], Mishap, number, string, number?]>([
+    ["a copter's return", 2, 176, [1, 6], { times: 2 }, 3, "飞控已接受命令"],
+    ["a copter's landing whose pilot takes over", 2, 176, [1, 9], {}, 2, "飞控已进入其他飞行模式", 2],
+    ["a plane's landing", 1, 189, [], { times: 1 }, 2, "飞控已接受命令"],
+    ["any other mode", 2, 176, [1, 5], {}, 1, "命令超时"],
+  ])("%s goes out until it is heard", async (...story) => {
+    const [, type, id, params, mishap, times, text, pilotsMode] = story
     const { clock, vehicle, planner, outcome, commands } = await meet({ type })
     // In AUTO a plane may land already, or fly its mission.
     if (type === 1) vehicle.mode = 10
@@ -385,10 +384,8 @@ describe("commands", () => {
     const told = planner.command(id, params)
     told.catch(() => {})
     await clock.passAsync(1500)
-    afterwards(vehicle)
-    expect(await outcome(told, 8700)).toBe(
-      mishap.times ? "飞控已接受命令 · 以实时状态为准" : "命令超时，执行结果未知，请检查遥测。",
-    )
+    vehicle.mode = pilotsMode ?? vehicle.mode
+    expect(await outcome(told, 8700)).toContain(text)
     expect(commands()).toHaveLength(times)
   })
 

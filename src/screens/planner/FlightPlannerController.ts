@@ -18,7 +18,6 @@ import {
   type Command,
   FLIGHT_COMMAND,
   type FlightMode,
-  modeAfter,
   modeCommand,
   offeredModes,
   requiredMode,
@@ -56,7 +55,7 @@ type Work = {
 }
 
 export type FlightPlannerSnapshot = Work &
-  Pick<FlightFacts, "mode" | "home" | "position" | "current" | "reached"> & {
+  Pick<FlightFacts, "mode" | "armed" | "home" | "position" | "current" | "reached"> & {
     readonly connected: boolean
     /** Not connected, or no heartbeat for some seconds. */
     readonly stale: boolean
@@ -65,7 +64,6 @@ export type FlightPlannerSnapshot = Work &
     readonly vehicle: VehicleIdentity["vehicle"] | null
     /** Neither copter nor plane: it is watched, but gets no command and no plan. */
     readonly otherVehicle: boolean
-    readonly armed: boolean | null
     readonly modes: readonly FlightMode[]
     readonly modeShort: string
     /** Frozen. A plan is the same list for as long as it has not changed. */
@@ -117,8 +115,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   #workLine: VehicleLine | undefined
   /** Comes when the present work has ended, well or not. */
   #workEnded: Promise<unknown> = Promise.resolve()
-  /** For which we have asked last, while no heartbeat has shown it. */
-  #askedMode: number | null = null
   /** Nothing while manual control is off. */
   #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
   #isSendingSticks = false
@@ -150,7 +146,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       replaced: connected && this.#isReplaced,
       vehicle: vehicle?.vehicle ?? null,
       otherVehicle: isOtherVehicle(this.#runtimeSnapshot),
-      armed: vehicle?.armed ?? null,
       modes: offeredModes(this.#runtimeSnapshot),
       modeShort: stale ? "—" : this.#nameMode(facts.mode),
       position: nowMs - positionAtMs < POSITION_LASTS_MS ? position : null,
@@ -198,7 +193,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
-    this.#askedMode = null
     this.#lossListeners.tell()
   }
 
@@ -240,7 +234,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowMs()) }
     if (message.type === "MISSION_CURRENT" && this.#onVehicle.isContradictedBy(message.total))
       this.#doubt(MISSION, "飞控上的任务已改变；请重新读取核对。")
-    if (this.#facts.mode === this.#askedMode) this.#askedMode = null
     if (isForThisStation(message) && this.#operation?.isRunning) this.#operation.receive(message)
   }
 
@@ -453,30 +446,23 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   }
 
   async #commandIn(mode: number | null, line: VehicleLine, command: Command): Promise<void> {
-    const before = this.#facts.mode
-    if (mode !== null && mode !== before) {
-      const name = this.#nameMode(mode)
-      await this.#runStep(line, modeCommand(mode), `正在切换至 ${name} · 等待心跳确认`, ModeStep)
+    const before = { ...this.#facts, isPlane: this.getSnapshot().vehicle === "ArduPlane" }
+    const changesMode = mode !== null && mode !== before.mode
+    if (changesMode) {
+      const status = `正在切换至 ${this.#nameMode(mode)} · 等待心跳确认`
+      await this.#run(new ModeStep(line, this.#report, modeCommand(mode), before), status)
     }
     if (line !== this.#line) throw new Error("连接已改变，后续动作已停止。")
     this.guard()
     if (mode !== null && mode !== this.#facts.mode) throw new Error("飞行模式已改变，后续动作已停止。")
-    await this.#runStep(line, command, AWAITING_ANSWER).catch(thrown => {
-      if (mode === null || mode === before) throw thrown
+    const Step = stepFor(command, before)
+    await this.#run(new Step(line, this.#report, command, before), AWAITING_ANSWER).catch(thrown => {
+      if (!changesMode) throw thrown
       // A return or a landing has ended for nothing, and the vehicle doesn't take it up again.
-      const change = `飞控已离开 ${this.#nameMode(before)}，停留在 ${this.#nameMode(mode)}；请按需切换飞行模式。`
+      const change = `飞控已离开 ${this.#nameMode(before.mode)}，停留在 ${this.#nameMode(mode)}；请按需切换飞行模式。`
       throw new Error(`${errorText(thrown, "")}${change}`)
     })
     this.#report({ status: ACCEPTED, progress: 100 })
-  }
-
-  #runStep(line: VehicleLine, command: Command, status: string, Given?: typeof ModeStep): Promise<void> {
-    const { armed, vehicle, mode } = this.getSnapshot()
-    const isPlane = vehicle === "ArduPlane"
-    const situation = { isPlane, armed, mode, askedMode: this.#askedMode }
-    const Step = Given ?? stepFor(command, situation)
-    this.#askedMode = modeAfter(command, isPlane) ?? this.#askedMode
-    return this.#run(new Step(line, this.#report, command, situation), status)
   }
 
   #nameMode(mode: number | null): string {

@@ -3,13 +3,16 @@
 // it.
 import { errorText } from "../../../basics/errorText"
 import type { MavlinkMessage } from "../../../contracts/messages"
-import { MAV_MODE_FLAG, MAV_RESULT } from "../../../protocol/enumerations"
+import { MAV_RESULT } from "../../../protocol/enumerations"
 import type { AnswerListener, CommandAck } from "../../../runtime/commands/SentCommands"
-import { COMMAND_PARAMETERS, type Command, FLIGHT_COMMAND, isRescue, modeAfter } from "./commands"
+import { COMMAND_PARAMETERS, type Command, FLIGHT_COMMAND, isCarriedOut, isRescue } from "./commands"
+import { stateIn, type VehicleState } from "./flightFacts"
 import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
 
 const ANSWER_WITHIN_MS = 10_000
 const REPEATED_AFTER_MS = 1000
+
+const TAKEN_OVER = "飞控已进入其他飞行模式，命令不再重发；如仍需要，请再次点击。"
 
 const REFUSAL_WORDS: Readonly<Record<number, string>> = {
   1: "暂时拒绝",
@@ -19,35 +22,23 @@ const REFUSAL_WORDS: Readonly<Record<number, string>> = {
 }
 
 /** How things stand when a command is given. */
-export type Situation = {
-  readonly isPlane: boolean
-  readonly armed: boolean | null
-  readonly mode: number | null
-  /** For which the vehicle was asked last, while no heartbeat has shown it. */
-  readonly askedMode: number | null
-}
+export type Situation = VehicleState & { readonly isPlane: boolean }
 
-/** Succeeds when the command is accepted, or when a heartbeat shows the mode that it brings. */
+/** Succeeds when the command is accepted, or when a heartbeat shows it carried out: the answer may get lost. */
 export class CommandStep extends Operation<void> implements AnswerListener {
   protected readonly command: Command
-  protected readonly situation: Situation
-  protected isAnswered = false
-  protected isShown = false
-  /** Shows the command carried out. A mode in which the vehicle was before shows nothing. */
-  readonly #provingMode: number | undefined
+  protected readonly before: Situation
   readonly #dueMs: number
 
   constructor(
     line: VehicleLine,
     report: (progress: OperationProgress) => void,
     command: Command,
-    situation: Situation,
+    before: Situation,
   ) {
     super(line, report)
     this.command = command
-    this.situation = situation
-    const mode = modeAfter(command, situation.isPlane)
-    this.#provingMode = mode === situation.mode ? undefined : mode
+    this.before = before
     this.#dueMs = line.clock.nowMs() + ANSWER_WITHIN_MS
   }
 
@@ -61,33 +52,34 @@ export class CommandStep extends Operation<void> implements AnswerListener {
 
   hear({ result, progress }: CommandAck): void {
     if (!this.isRunning) return
-    if (result === MAV_RESULT.IN_PROGRESS) {
-      this.report({ status: "飞控执行中", progress })
-      return
-    }
-    this.isAnswered = true
-    if (result !== MAV_RESULT.ACCEPTED)
+    if (result === MAV_RESULT.IN_PROGRESS) this.report({ status: "飞控执行中", progress })
+    else if (result === MAV_RESULT.ACCEPTED) this.accepted()
+    else
       this.fail(
         `飞控${REFUSAL_WORDS[result] ?? "拒绝"}命令（MAV_RESULT ${result}）；请检查飞行模式和飞控消息。`,
       )
-    else if (this.isDone) this.succeed()
   }
 
   /** With its vehicle, the controller cancels the step. */
   giveUp(): void {}
 
   receive(message: MavlinkMessage): void {
-    if (message.type !== "HEARTBEAT") return
-    this.isShown = message.customMode === this.#provingMode
-    if (this.isDone) this.succeed()
+    if (message.type === "HEARTBEAT") this.look(stateIn(message))
   }
 
   supervise(): void {
     if (this.line.clock.nowMs() >= this.#dueMs) this.cancel(this.timeoutText)
   }
 
-  protected get isDone(): boolean {
-    return this.isAnswered || this.isShown
+  protected accepted(): void {
+    this.succeed()
+  }
+
+  /** What the vehicle was before the command shows nothing. */
+  protected look(now: VehicleState): void {
+    const { command, before } = this
+    if (isCarriedOut(command, before.isPlane, now) && !isCarriedOut(command, before.isPlane, before))
+      this.succeed()
   }
 
   protected get timeoutText(): string {
@@ -108,39 +100,38 @@ export class CommandStep extends Operation<void> implements AnswerListener {
   }
 }
 
-/** Another command follows, and needs this mode: it must be accepted, and a heartbeat must show it. */
+/** Another command follows, and needs this mode: only a heartbeat shows it. */
 export class ModeStep extends CommandStep {
-  protected override get isDone(): boolean {
-    return this.isAnswered && this.isShown
-  }
+  protected override accepted(): void {}
 
   protected override get timeoutText(): string {
     return "未确认飞控进入目标模式，已停止后续动作；请检查实时状态。"
   }
 }
 
-/** Is sent until the vehicle has heard it, or the pilot has taken over by his switch. */
+/**
+ * Is sent until the vehicle has heard it. Any other mode than before is somebody's hand, a pilot's at his switch most
+ * likely, and must not be taken from him. A vehicle tells of each change of its mode at once, so that our own last one is
+ * known before the next click.
+ */
 class RescueStep extends CommandStep {
-  #isRepeating = true
+  #isHeard = false
   #sentAtMs = 0
 
   override hear(answer: CommandAck): void {
-    this.#isRepeating = false
+    this.#isHeard = true
     super.hear(answer)
   }
 
-  override receive(message: MavlinkMessage): void {
-    super.receive(message)
-    const { mode, askedMode } = this.situation
-    // Our own last switch may show only now.
-    if (message.type === "HEARTBEAT" && ![mode, askedMode].includes(message.customMode))
-      this.#isRepeating = false
+  protected override look(now: VehicleState): void {
+    super.look(now)
+    if (now.mode !== this.before.mode) this.fail(TAKEN_OVER)
   }
 
   override supervise(): void {
     super.supervise()
     const isDue = this.line.clock.nowMs() - this.#sentAtMs >= REPEATED_AFTER_MS
-    if (this.isRunning && this.#isRepeating && isDue) this.sendCommand(this.command)
+    if (this.isRunning && !this.#isHeard && isDue) this.sendCommand(this.command)
   }
 
   protected override sendCommand(command: Command): void {
@@ -154,18 +145,10 @@ class RescueStep extends CommandStep {
  * follows an arming that was given up.
  */
 class ArmingStep extends CommandStep {
-  #isArmed = false
-
-  override receive(message: MavlinkMessage): void {
-    super.receive(message)
-    if (message.type === "HEARTBEAT" && (message.baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0)
-      this.#isArmed = true
-  }
-
   override cancel(reason: string): void {
     if (!this.isRunning) return
     this.fail(reason)
-    if (!this.#isArmed) this.sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
+    this.sendCommand({ id: FLIGHT_COMMAND.arm, params: [0] })
   }
 }
 

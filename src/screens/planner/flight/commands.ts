@@ -4,6 +4,7 @@ import { isOtherVehicle } from "../../../editing/guards"
 import { COPTER_MODE_LABELS, PLANE_MODE_LABELS } from "../../../metadata/flightModeLabels"
 import { readParameterValue } from "../../../parameters/snapshotReaders"
 import { MAV_CMD } from "../../../protocol/enumerations"
+import type { VehicleState } from "./flightFacts"
 
 export const FLIGHT_COMMAND = {
   takeOff: 22,
@@ -54,10 +55,27 @@ export function requiredMode({ id, params }: Command, isPlane: boolean, mode: nu
 
 export const modeCommand = (mode: number): Command => ({ id: FLIGHT_COMMAND.setMode, params: [1, mode] })
 
-/** The mode to which the command itself switches. */
-export function modeAfter({ id, params }: Command, isPlane: boolean): number | undefined {
-  if (id === FLIGHT_COMMAND.setMode) return params[1]
-  return isPlane && id === FLIGHT_COMMAND.startLanding ? PLANE_MODE.auto : undefined
+/** Whether the vehicle is as the command would make it. Of most commands a heartbeat shows nothing. */
+export function isCarriedOut(
+  { id, params }: Command,
+  isPlane: boolean,
+  { mode, armed, isFlying }: VehicleState,
+): boolean {
+  const { auto } = isPlane ? PLANE_MODE : COPTER_MODE
+  switch (id) {
+    case FLIGHT_COMMAND.arm:
+      return armed === (params[0] === 1)
+    case FLIGHT_COMMAND.setMode:
+      return mode === params[1]
+    case FLIGHT_COMMAND.startLanding:
+      return mode === auto
+    case FLIGHT_COMMAND.takeOff:
+      return isFlying
+    case FLIGHT_COMMAND.startMission:
+      return isFlying && mode === auto
+    default:
+      return false
+  }
 }
 
 /** "返航" and "降落". */

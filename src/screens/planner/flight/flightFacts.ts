@@ -1,14 +1,21 @@
 // The few things that the planner needs to know of a vehicle, and how its messages change them.
-import type { MavlinkMessage, MavlinkMessageType } from "../../../contracts/messages"
+import type { MavlinkMessage, MavlinkMessageType, MessageOf } from "../../../contracts/messages"
+import { MAV_MODE_FLAG, MAV_STATE } from "../../../protocol/enumerations"
 import type { Spot } from "../plan/edits"
 import { isSomewhere } from "../plan/missionItems"
 
 /** `alt` is above mean sea level and `relative` above Home. An unknown heading is beyond 360. */
 export type VehiclePosition = Spot & { readonly relative: number; readonly heading: number }
 
-export type FlightFacts = {
-  readonly heartbeatAtMs: number
+/** As a heartbeat tells it. */
+export type VehicleState = {
   readonly mode: number | null
+  readonly armed: boolean | null
+  readonly isFlying: boolean
+}
+
+export type FlightFacts = VehicleState & {
+  readonly heartbeatAtMs: number
   readonly home: Spot | null
   readonly position: VehiclePosition | null
   readonly positionAtMs: number
@@ -20,6 +27,8 @@ export type FlightFacts = {
 export const NO_FACTS: FlightFacts = {
   heartbeatAtMs: 0,
   mode: null,
+  armed: null,
+  isFlying: false,
   home: null,
   position: null,
   positionAtMs: 0,
@@ -46,10 +55,16 @@ export const PLANNER_HEARS: ReadonlySet<MavlinkMessageType> = new Set([
 const NOWHERE_DEG = 0.01
 const isOnEarth = ({ lat, lon }: VehiclePosition): boolean => Math.hypot(lat, lon) > NOWHERE_DEG
 
+export const stateIn = ({ customMode, baseMode, systemStatus }: MessageOf<"HEARTBEAT">): VehicleState => ({
+  mode: customMode,
+  armed: (baseMode & MAV_MODE_FLAG.SAFETY_ARMED) !== 0,
+  isFlying: systemStatus === MAV_STATE.ACTIVE,
+})
+
 export function factsIn(message: MavlinkMessage, nowMs: number): Partial<FlightFacts> {
   switch (message.type) {
     case "HEARTBEAT":
-      return { heartbeatAtMs: nowMs, mode: message.customMode }
+      return { heartbeatAtMs: nowMs, ...stateIn(message) }
     case "HOME_POSITION": {
       const home = { lat: message.latitude / 1e7, lon: message.longitude / 1e7, alt: message.altitude / 1000 }
       return { home: isSomewhere(home) ? home : null }
