@@ -252,12 +252,24 @@ describe("compasses", () => {
   })
 })
 
-test("positions: a run of writes that fails says how far it came", async () => {
-  const { vehicle, calibration, run } = await openTool("bias")
+test("positions: a run of writes that fails says how far it came, and to its own vehicle alone", async () => {
+  const { clock, vehicle, calibration, run, now } = await openTool("bias")
   loseEcho(vehicle, 3)
   const changes = { INS_POS1_X: 0.1, INS_POS1_Y: 0.2, INS_POS1_Z: 0.3, GPS1_POS_X: 0.4, RNGFND1_POS_X: 0.5 }
   expect(await run(calibration.offsets.saveBias(changes), 10_000)).toMatch(/^已确认 2 项；其余未完成。./)
   expect(writesHeard(vehicle)).toHaveLength(3)
+  expect(now().error).toMatch(/^已确认 2 项/)
+  vehicle.exchange({ uid: 50 })
+  await clock.passAsync(8000)
+  expect(now().error).toBe("")
+})
+
+test("positions: a write that its link broke off is still told after the next connect", async () => {
+  const { vehicle, calibration, run, now } = await openTool("bias")
+  vehicle.whenHearing("PARAM_SET", { where: () => [vehicle.hangUp()].length === 0 })
+  await run(calibration.offsets.saveBias({ INS_POS1_X: 0.1 }), 1000)
+  calibration.attach((await meetVehicle(COPTER)).runtime)
+  expect(now().error).toContain("连接已变化")
 })
 
 describe("temperature", () => {

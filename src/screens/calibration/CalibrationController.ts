@@ -103,6 +103,7 @@ export class CalibrationController extends VehicleController<
       state: () => this.state,
       update: changes => this.update(changes),
       joinTurn: () => this.joinTurn(),
+      bidFarewell: text => this.bidFarewell(text),
       isCalibrating: () => this.locked() || this.#isActive(this.vehicle),
     })
     this.orientation = new OrientationWizard(this.#host)
@@ -182,6 +183,7 @@ export class CalibrationController extends VehicleController<
     const { succeededIn: _, ...state } = this.state
     return {
       ...state,
+      error: state.error || this.farewell,
       rebootRequired: this.#awaitsRestart(vehicle),
       ...this.autoConfirm.describe(),
       ...this.thermal.describe(vehicle),
@@ -233,7 +235,7 @@ export class CalibrationController extends VehicleController<
     if (why === "detached") this.orientation.reset()
     else this.orientation.interrupt()
     if (this.locked() || why === "link-lost") return this.state
-    return { ...this.state, ...(why === "detached" ? { tool: null } : { note: "" }) }
+    return { ...this.state, error: "", note: "", ...(why === "detached" && { tool: null }) }
   }
 
   /** Of a vehicle that was just met, nobody knows yet when it started. */

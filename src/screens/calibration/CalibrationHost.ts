@@ -11,6 +11,7 @@ import {
   guardText,
   isCopterOrPlane,
   isDisarmed,
+  isLinkOpen,
   isTableComplete,
   isVehicleThere,
   refuse,
@@ -46,6 +47,7 @@ export type HostOwner = {
   readonly state: () => CalibrationState
   readonly update: (changes: Partial<CalibrationState>) => void
   readonly joinTurn: () => IsCurrent
+  readonly bidFarewell: (text: string) => void
   /** Some tool is at work between its operations. */
   readonly isCalibrating: () => boolean
 }
@@ -189,18 +191,22 @@ export class CalibrationHost {
 
   // ---- Operations
 
-  /** What fails is thrown, and kept in `error` too. */
+  /** What fails is thrown, and kept in `error` too. There it outlives the link only when it broke off with it. */
   async operation(step: (operation: Operation) => Promise<void>): Promise<void> {
     const { runtime } = this
     if (this.state.busy) throw new Error("操作正在执行，请勿重复点击。")
     if (!runtime) throw new Error("请先连接飞控。")
-    const isCurrent = this.joinTurn()
+    const hasSameTurn = this.joinTurn()
+    // A write may hear of a lost link before the turn has ended with it.
+    const isCurrent = () => hasSameTurn() && isLinkOpen(runtime.getSnapshot())
     this.update({ busy: true, error: "" })
     try {
       await step({ runtime, isCurrent, write: (...all) => this.#write(runtime, isCurrent, ...all) })
       if (!isCurrent()) throw new Error("连接已变化，操作结果未应用到新会话。")
     } catch (failure) {
-      this.update({ error: errorText(failure, "操作失败。") })
+      const error = errorText(failure, "操作失败。")
+      if (isCurrent()) this.update({ error })
+      else this.#owner.bidFarewell(error)
       throw failure
     } finally {
       this.update({ busy: false })
