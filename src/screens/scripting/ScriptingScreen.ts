@@ -42,6 +42,7 @@ class ScriptingPage {
       },
       on: { ...this.#vehicleEvents(), ...this.#libraryEvents() },
     })
+    scripts.onNewSession(this.screen.clearFailure)
   }
 
   #leave(): void {
