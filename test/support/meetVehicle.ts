@@ -24,18 +24,25 @@ export async function linkVehicle(
   clock = new FakeScheduler(),
 ): Promise<Meeting> {
   const vehicle = new ScriptedVehicle({ clock, ...options })
-  const session = new MavlinkSession(connectInProcess(vehicle), new MavlinkCodec(), undefined, {
-    scheduler: clock,
-  })
+  return { clock, vehicle, runtime: await openLink(vehicle, clock, runtimeOptions) }
+}
+
+/** Each link gets a runtime of its own, as in the program. */
+export async function openLink(
+  vehicle: ScriptedVehicle,
+  scheduler: FakeScheduler,
+  options: RuntimeOptions = {},
+): Promise<ArduPilotRuntime> {
+  const session = new MavlinkSession(connectInProcess(vehicle), new MavlinkCodec(), undefined, { scheduler })
   const runtime = new ArduPilotRuntime(session, COPTER_METADATA, {
-    scheduler: clock,
+    scheduler,
     // A display that draws fifty times a second.
-    requestFrame: draw => clock.schedule(draw, 20),
+    requestFrame: draw => scheduler.schedule(draw, 20),
     metadataByVehicle: PROFILES,
-    ...runtimeOptions,
+    ...options,
   })
   await runtime.connect()
-  return { clock, vehicle, runtime }
+  return runtime
 }
 
 /** Linked and identified, with all parameters read. */

@@ -3,7 +3,6 @@
 // runtime has a StartWatch, and all of them share one VehicleStarts. Behind a link that stays up, VehicleWatch notices
 // a restart.
 import type { ParameterEntry } from "../../contracts/parameters"
-import type { Scheduler } from "../../contracts/Scheduler"
 import type { HardwareBoard, VehicleStart } from "../../contracts/vehicle"
 import { compareUptime, type Uptime } from "./VehicleWatch"
 
@@ -17,25 +16,16 @@ type Table = ReadonlyMap<string, ParameterEntry>
 /** The vehicles that were left, each as it was heard last. By the board's own number, which old firmware lacks. */
 export type VehicleStarts = Map<string | undefined, StartMark & { readonly start: KnownStart }>
 
-/** Old firmware never says how long it has been on, or which board it runs on. */
-const MARK_WAIT_MS = 10_000
-
-export type StartWatchHost = {
-  readonly scheduler: Scheduler
-  /** Nothing before a vehicle was met. */
-  readonly getMark: () => StartMark | undefined
-}
-
 export class StartWatch {
   readonly #left: VehicleStarts
-  readonly #host: StartWatchHost
-  #metAtMs: number | undefined
+  /** Nothing before a vehicle was met. */
+  readonly #getMark: () => StartMark | undefined
   #firstTable: Table | undefined
   #start: KnownStart | undefined
 
-  constructor(left: VehicleStarts, host: StartWatchHost) {
+  constructor(left: VehicleStarts, getMark: () => StartMark | undefined) {
     this.#left = left
-    this.#host = host
+    this.#getMark = getMark
   }
 
   /** Takes the complete table, and again whenever a value has come. */
@@ -44,28 +34,27 @@ export class StartWatch {
     if (this.#start) learn(this.#start, table)
   }
 
+  /** A board may name itself late, or never: once the whole table has come, the vehicle's time alone decides. */
   get start(): VehicleStart | undefined {
-    const mark = this.#start ? undefined : this.#host.getMark()
-    if (!mark) return this.#start
-    const nowMs = this.#host.scheduler.nowMs()
-    this.#metAtMs ??= nowMs
-    if (!(mark.uptime && mark.board) && nowMs - this.#metAtMs < MARK_WAIT_MS) return undefined
-    const left = this.#left.get(mark.board?.uid)
-    this.#start = left && isSameStart(left, mark) ? left.start : { values: new Map() }
+    const mark = this.#start ? undefined : this.#getMark()
+    if (!mark?.uptime || !(mark.board || this.#firstTable)) return this.#start
+    const left = [...this.#left.values()].find(known => isSameStart(known, mark))
+    // Once the vehicle has restarted, this start must not be met again.
+    if (left) this.#left.delete(left.board?.uid)
+    this.#start = left?.start ?? { values: new Map() }
     if (this.#firstTable) learn(this.#start, this.#firstTable)
     return this.#start
   }
 
   /** The link ends: the next one may find the same vehicle. */
   leave(): void {
-    const mark = this.#host.getMark()
+    const mark = this.#getMark()
     if (this.#start && mark) this.#left.set(mark.board?.uid, { ...mark, start: this.#start })
     this.forget()
   }
 
   /** The vehicle has restarted, or is another one. */
   forget(): void {
-    this.#metAtMs = undefined
     this.#firstTable = undefined
     this.#start = undefined
   }
@@ -79,6 +68,8 @@ function learn({ values }: KnownStart, table: Table): void {
 function isSameStart(left: StartMark, met: StartMark): boolean {
   if (!left.uptime || !met.uptime) return false
   const verdict = compareUptime(left.uptime, met.uptime)
+  if (!left.board || !met.board) return verdict === "same"
   // The clocks of computer and vehicle run apart, and a slow link tells the time late. Only a known board is sure then.
-  return verdict === "same" || (verdict === "older" && met.board?.uid !== undefined)
+  const isSameTime = verdict === "same" || (verdict === "older" && met.board.uid !== undefined)
+  return isSameTime && left.board.uid === met.board.uid
 }

@@ -132,7 +132,11 @@ export class VehicleWatch {
   #hearUptime(ms: number): VehicleChange | undefined {
     // Nothing is sent in the first millisecond: a zero is a time that was left out.
     if (ms === 0) return undefined
+    this.#noteGap()
     const known = this.#uptime
+    // A stalled link brings first what it has held back, which looks like a restart. All of that is through once the board
+    // has named itself, and until then only a time that went back is sure.
+    if (this.#awaitsBoard && known && known.ms - ms <= UPTIME_TOLERANCE_MS) return undefined
     const heardAt = this.#now()
     const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
     const verdict = known ? compareUptime(known, { ms, heardAt, bootedAt }) : "same"
@@ -175,8 +179,13 @@ export class VehicleWatch {
     return change
   }
 
-  #noteAlive(): void {
+  /** Whoever speaks after a long silence may be another vehicle. */
+  #noteGap(): void {
     if (this.#msSince(this.#aliveAt) > HEARTBEAT_GAP_MS && this.#host.getBoard()) this.#awaitsBoard = true
+  }
+
+  #noteAlive(): void {
+    this.#noteGap()
     this.#aliveAt = this.#now()
     this.#refusedWhenAlive = this.#host.countRefusedFrames()
     if (!this.#silenceTimer) this.#watchSilence(SILENT_AFTER_MS)
@@ -224,11 +233,11 @@ export function compareUptime(
   if (known.ms - ms > UPTIME_TOLERANCE_MS) return "restarted"
   const verdicts = CLOCKS.map(clock => {
     const laterMs = bootedAt[clock] - known.bootedAt[clock]
-    if (laterMs > RESTART_LAG_MS && ms < heardAt[clock] - known.heardAt[clock]) return "restarted"
-    return laterMs < -UPTIME_TOLERANCE_MS ? "older" : "same"
+    if (laterMs < -UPTIME_TOLERANCE_MS) return "older"
+    if (laterMs <= RESTART_LAG_MS) return "same"
+    return ms < heardAt[clock] - known.heardAt[clock] ? "restarted" : "held back"
   })
-  if (verdicts.includes("same")) return "same"
-  return verdicts.includes("restarted") ? "restarted" : "older"
+  return (["same", "restarted", "older"] as const).find(verdict => verdicts.includes(verdict)) ?? "same"
 }
 
 /** A clock that has jumped meanwhile begins anew. */
