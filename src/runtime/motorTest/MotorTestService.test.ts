@@ -252,6 +252,18 @@ describe("a stop that nobody hears", () => {
     expect([await started, ...story]).toEqual(["started", "0 start 1", "7.3 stop 1", "7.3 start 3"])
   })
 
+  test("comes before the same motor starts again, too", async () => {
+    const { clock, vehicle, runtime, story } = await bench()
+    const hear = deafen(vehicle)
+    void runtime.runMotorTest(M1).catch(() => {})
+    await clock.passAsync(3100, 10)
+    void runtime.runMotorTest(M1, { replaceRunningTest: true })
+    await clock.passAsync(100, 10)
+    hear()
+    await clock.passAsync(1000, 10)
+    expect(story).toEqual(["3.4 stop 1", "3.4 start 1"])
+  })
+
   test("goes out over the next link when this one breaks", async () => {
     const { clock, vehicle, runtime, story } = await bench()
     void runtime.runMotorTest({ ...M1, durationSeconds: 5 })

@@ -105,7 +105,8 @@ export class MotorTestService {
     if (plan.mode !== "simultaneous") this.#warnOfUnmapped(plan, steps)
     try {
       // An answer names no motor. So the stop is answered before the next start leaves.
-      if (leftTurning && !(await this.#stopMotors())) throw new Error(STOP_UNANSWERED.line)
+      if ((leftTurning || this.#turning.isStopping) && !(await this.#stopMotors()))
+        throw new Error(STOP_UNANSWERED.line)
       if (!isCurrent()) return
       for (const step of next) if (!(await this.#start(step, plan, isCurrent))) return
     } catch (error) {

@@ -45,6 +45,11 @@ export class TurningMotors {
     return this.places.length > 0 ? { closing: "停止未获确认，电机可能仍在转动。" } : {}
   }
 
+  /** Some stop has no answer yet. */
+  get isStopping(): boolean {
+    return this.#stopping !== undefined
+  }
+
   /** Motors may be turning although they were told to stop. */
   get isStopOverdue(): boolean {
     return this.#isStopOverdue
