@@ -108,6 +108,8 @@ export class ChromiumWindow implements DesktopWindow {
       if (disposition === "newTab" || disposition === "newWindow") openOutside(url)
     })
     await Promise.all([
+      // Escape would stop the loading, and leave the window empty.
+      session.send("Input.setIgnoreInputEvents", { ignore: true }),
       session.send("Page.enable"),
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source: script(this) }),
@@ -130,6 +132,7 @@ export class ChromiumWindow implements DesktopWindow {
     const { errorText } = await session.send("Page.navigate", { url: options.address })
     if (errorText) throw new Error(`${options.address} does not open: ${errorText}`)
     await loaded
+    await session.send("Input.setIgnoreInputEvents", { ignore: false })
     this.#askBeforeClosing()
     // Without this, going back would show the empty page that the window began with. That does no harm.
     await session.send("Page.resetNavigationHistory").catch(() => undefined)
