@@ -66,6 +66,17 @@ test.each([
   expect(await chosen.catch(failure => failure.message)).toBe(expected)
 })
 
+test.each(["C", "xx_XX.UTF-8"])(
+  "where the system speaks %s, its dialog can have a Chinese title",
+  async language => {
+    const folder = scratchFolder()
+    await standInProgram(join(folder, "zenity"), "locale charmap")
+    vi.stubEnv("PATH", `${folder}:${process.env.PATH}`)
+    vi.stubEnv("LC_ALL", language)
+    expect(await showFileDialog({ kind: "folder", title: "", start: folder })).toBe("UTF-8")
+  },
+)
+
 test("a dialog that is asked for again takes the old one's place, and its answer counts for both", async () => {
   const [programs, chosen] = [scratchFolder(), scratchFolder()]
   // The first one is left open.

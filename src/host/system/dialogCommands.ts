@@ -49,8 +49,6 @@ function zenity({ kind, title, start, filters = JSON_FILTERS }: FileDialog): Dia
   return {
     program: "zenity",
     args: ["--file-selection", `--title=${title}`, ...more],
-    // Without a language it refuses a Chinese title.
-    environment: { LANG: process.env.LANG || "C.UTF-8" },
     wasCancelled: hadDisplay,
   }
 }

@@ -1,6 +1,7 @@
 // The system's own dialog for a file or a folder. It is another program, started without a shell. A click on the
 // application's window may hide it, and the user asks again: then the new one takes its place.
 import { execFile } from "node:child_process"
+import { chineseEnvironment } from "./chineseEnvironment"
 import { type DialogCommand, dialogCommands, type FileDialog } from "./dialogCommands"
 
 /** The chosen path, or nothing when the user cancels. */
@@ -26,7 +27,7 @@ export const showFileDialog: ShowFileDialog = async dialog => {
 function run({ program, args, environment }: DialogCommand): Promise<Outcome> {
   closeLast()
   return new Promise(resolve => {
-    const options = { env: { ...process.env, ...environment }, windowsHide: true }
+    const options = { env: { ...chineseEnvironment(), ...environment }, windowsHide: true }
     const child = execFile(program, args, options, (failure, output, errorOutput) => {
       process.off("exit", close)
       resolve({ code: failure && !child.killed ? failure.code : 0, output, errorOutput })

@@ -1,6 +1,7 @@
 // The installed browser as a process of ours: how it is started, and how it ends.
 import { type ChildProcess, spawn } from "node:child_process"
 import type { Readable, Writable } from "node:stream"
+import { chineseEnvironment } from "../system/chineseEnvironment"
 import { DevToolsPipe } from "./DevToolsPipe"
 import { prepareProfile } from "./prepareProfile"
 
@@ -45,7 +46,7 @@ export class BrowserProcess {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // A group of its own: Ctrl+C in the terminal reaches the host alone, which ends the browser in order.
       detached: process.platform !== "win32",
-      env: { ...process.env, LANGUAGE: LANGUAGE.replace("-", "_") },
+      env: chineseEnvironment(),
     })
     this.#process = child
     const [, , errors, writing, reading] = child.stdio
