@@ -8,7 +8,6 @@ import { BrowserProcess, type BrowserSettings, type WindowFrame, windowArguments
 import { ChromiumWindow, type WindowSetup } from "./ChromiumWindow"
 import type { DesktopShell, DesktopWindow, ShellEvents, WindowOptions } from "./DesktopShell"
 import type { DevToolsSession } from "./DevToolsPipe"
-import { needsSystemFileChooser } from "./systemFileChooser"
 import { setWindowBounds } from "./windowBounds"
 
 type Target = { readonly targetId: string; readonly url: string; readonly openerId?: string }
@@ -79,7 +78,7 @@ export class ChromiumShell implements DesktopShell {
       onWebLink: this.#events.onWebLink,
       version: this.#version,
       canReload,
-      needsSystemFileChooser: !headless && needsSystemFileChooser(),
+      needsSystemFileChooser: !headless && process.platform === "linux",
     }
     const closed = new Promise<never>((_resolve, reject) => {
       window.onClosed(() => reject(new Error("窗口已关闭。")))

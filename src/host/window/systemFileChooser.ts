@@ -1,19 +1,10 @@
-// Lets the user choose files in the system's dialog. On a Linux desktop without portals, or without the bus on which
-// they are asked, the browser shows one of its own, where a double click and Enter cancel: only its button opens the file.
-import { existsSync } from "node:fs"
+// Lets the user choose files in the system's dialog. On a Linux desktop whose portals have none, the browser shows one
+// of its own, where a double click and Enter cancel: only its button opens the file.
 import { dirname } from "node:path"
 import type { FileFilter } from "../system/dialogCommands"
 import { showFileDialog } from "../system/showFileDialog"
 import { downloadsFolder } from "../system/userFolders"
 import type { DevToolsSession } from "./DevToolsPipe"
-
-const PORTALS = "/usr/share/xdg-desktop-portal/portals"
-
-export function needsSystemFileChooser(): boolean {
-  const { DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR = "" } = process.env
-  const hasBus = Boolean(DBUS_SESSION_BUS_ADDRESS) || existsSync(`${XDG_RUNTIME_DIR}/bus`)
-  return process.platform === "linux" && !(hasBus && existsSync(PORTALS))
-}
 
 export async function useSystemFileChooser(session: DevToolsSession): Promise<void> {
   let start = downloadsFolder()
