@@ -370,7 +370,7 @@ describe("commands", () => {
 
   test.each<[string, number, number, readonly number[], Mishap, number, string, number?]>([
     ["a copter's return", 2, 176, [1, 6], { times: 2 }, 3, "飞控已接受命令"],
-    ["a copter's landing whose pilot takes over", 2, 176, [1, 9], {}, 2, "飞控已进入其他飞行模式", 2],
+    ["a copter's landing whose pilot takes over", 2, 176, [1, 9], {}, 2, "飞行模式已改变", 2],
     ["a plane's landing", 1, 189, [], { times: 1 }, 2, "飞控已接受命令"],
     ["any other mode", 2, 176, [1, 5], {}, 1, "命令超时"],
   ])("%s goes out until it is heard", async (...story) => {

@@ -12,7 +12,7 @@ import { Operation, type OperationProgress, type VehicleLine } from "./Operation
 const ANSWER_WITHIN_MS = 10_000
 const REPEATED_AFTER_MS = 1000
 
-const TAKEN_OVER = "飞控已进入其他飞行模式，命令不再重发；如仍需要，请再次点击。"
+const TAKEN_OVER = "飞行模式已改变，命令不再重发；如仍需要，请再次点击。"
 
 const REFUSAL_WORDS: Readonly<Record<number, string>> = {
   1: "暂时拒绝",
