@@ -1,7 +1,8 @@
 // Everything that is built once and lives as long as the page: one controller for each screen, and the
 // services that several of them share.
 //
-// To add a controller, give its place in `Controllers` its own type and build it in `createControllers`.
+// To add a controller, give it a place in `Controllers` and build it in `createControllers`. Whoever has an `attach` then
+// hears of every link, and whoever has a `setExpertMode` of the expert switch.
 import { createFirmwareWorkflow } from "../firmware/createFirmwareWorkflow"
 import type { FirmwareFiles } from "../firmware/FirmwareFiles"
 import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdateController"
@@ -110,42 +111,11 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     () => globalThis.corvaneLive?.currentVehicleLink() ?? {},
   )
   return {
-    serialConfiguration: new SerialConfigurationController(reconnectAfterReboot),
-    networkConfiguration: new NetworkConfigurationController(),
-    batteryConfiguration: new BatteryConfigurationController(browserScheduler),
-    receiver: new ReceiverController(browserScheduler),
-    flightModes: new FlightModesController(browserScheduler),
-    failsafe: new FailsafeController(),
-    flightController: new FlightControllerSettingsController(),
-    calibration: new CalibrationController(browserScheduler, reconnectAfterReboot),
-    firmware: firmware.session,
-    firmwareFiles: firmware.files,
-    osdConfiguration: new OsdConfigurationController(browserScheduler),
-    vtxConfiguration: new VtxConfigurationController(),
-    linkSecurity: new LinkSecurityController(browserScheduler),
-    canWorkbench: new CanWorkbenchController(browserScheduler, confirmCanRange),
-    positioning: positioningAdapter.session,
-    positioningAdapter,
-    overview: new OverviewController(browserScheduler),
-    flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
-    parameterReading: new ParameterReadingController(),
-    servoConfiguration: new ServoConfigurationController(browserScheduler),
-    motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
-    turningMotors: new TurningMotors(browserScheduler),
-    vehicleStarts: new Map(),
-    basicTuning: new TuningController("BASIC 调试"),
-    noiseTuning: new TuningController(),
-    logReview: new LogReviewController(),
-    logRecording: new LogRecordingController({
-      scheduler: browserScheduler,
-      createAbort: createAbortHandle,
-      gpsTime: readLogGpsTime,
-      ...logDownloads,
-    }),
-    scripting: new ScriptingController(scriptingHost, reconnectAfterReboot),
-    inspector: new InspectorController({ scheduler: browserScheduler, saveText: downloadTextFile }),
-    tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
+    // Each link reaches them in this order.
     parameterTable: new ParameterTableModel(createParameterFileCodec()),
+    canWorkbench: new CanWorkbenchController(browserScheduler, confirmCanRange),
+    inspector: new InspectorController({ scheduler: browserScheduler, saveText: downloadTextFile }),
+    osdConfiguration: new OsdConfigurationController(browserScheduler),
     files: new FileManagerModel({
       createAbort: createAbortHandle,
       saveFile: downloadBinaryFile,
@@ -155,23 +125,44 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
         await globalThis.corvaneLive?.disconnect()
       },
     }),
+    firmware: firmware.session,
+    scripting: new ScriptingController(scriptingHost, reconnectAfterReboot),
+    servoConfiguration: new ServoConfigurationController(browserScheduler),
+    motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
+    serialConfiguration: new SerialConfigurationController(reconnectAfterReboot),
+    batteryConfiguration: new BatteryConfigurationController(browserScheduler),
+    logRecording: new LogRecordingController({
+      scheduler: browserScheduler,
+      createAbort: createAbortHandle,
+      gpsTime: readLogGpsTime,
+      ...logDownloads,
+    }),
+    vtxConfiguration: new VtxConfigurationController(),
+    receiver: new ReceiverController(browserScheduler),
+    flightModes: new FlightModesController(browserScheduler),
+    failsafe: new FailsafeController(),
+    flightController: new FlightControllerSettingsController(),
+    basicTuning: new TuningController("BASIC 调试"),
+    noiseTuning: new TuningController(),
+    linkSecurity: new LinkSecurityController(browserScheduler),
+    positioning: positioningAdapter.session,
+    networkConfiguration: new NetworkConfigurationController(),
+    calibration: new CalibrationController(browserScheduler, reconnectAfterReboot),
+    flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
+    overview: new OverviewController(browserScheduler),
+    parameterReading: new ParameterReadingController(),
+
+    // These follow no link by themselves.
+    turningMotors: new TurningMotors(browserScheduler),
+    vehicleStarts: new Map(),
+    positioningAdapter,
+    logReview: new LogReviewController(),
+    tlogRecording: new TlogRecorder({ now: Date.now, ...recordingFiles }),
+    firmwareFiles: firmware.files,
   }
 }
 
-/** In this order, the expert switch reaches them. */
-const EXPERT_CONTROLLERS = [
-  "canWorkbench",
-  "parameterTable",
-  "inspector",
-  "files",
-  "logRecording",
-  "motorMixing",
-  "flightModes",
-  "receiver",
-  "serialConfiguration",
-  "batteryConfiguration",
-] as const satisfies readonly (keyof Controllers)[]
-
 export function setExpertMode(controllers: Controllers, on: boolean): void {
-  for (const name of EXPERT_CONTROLLERS) controllers[name].setExpertMode(on)
+  for (const controller of Object.values(controllers))
+    if ("setExpertMode" in controller) controller.setExpertMode(on)
 }

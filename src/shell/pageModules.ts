@@ -1,7 +1,9 @@
 // Every screen is a module of its own, loaded at start-up. A screen that fails to load is named to the user,
 // and the others still work.
 //
-// To add a screen, add a row whose `load` imports its module and makes its view from what `corvaneLive` holds.
+// To add a screen, add a row whose `load` imports its module and makes its view from what `corvaneLive` holds. Type errors
+// then lead on: a new page belongs in navigation/table.ts, a new controller in controllers.ts. src/editing/README.md
+// shows a whole one.
 import type { PageView } from "../contracts/pages"
 import { browserScheduler } from "../runtime/browserScheduler"
 import type { CorvaneLive } from "./facade"

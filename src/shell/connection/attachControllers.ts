@@ -1,84 +1,30 @@
-// Tells every controller which vehicle it speaks to: all of them are attached when a link opens, and detached
-// when it ends.
+// Tells every controller which vehicle it speaks to: whoever has an `attach` gets each new link, and is detached when it
+// ends. So a new controller needs no word here.
 import { callSafely } from "../../basics/ListenerSet"
+import { FirmwareUpdateController } from "../../firmware/update/FirmwareUpdateController"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
-import type { VtxConfigurationPort } from "../../screens/vtx/VtxConfigurationController"
+import {
+  VtxConfigurationController,
+  type VtxConfigurationPort,
+} from "../../screens/vtx/VtxConfigurationController"
 import type { Controllers } from "../controllers"
-
-/** A controller may look at what another one before it has already heard. */
-const ATTACHED = [
-  "parameterTable",
-  "canWorkbench",
-  "inspector",
-  "osdConfiguration",
-  "files",
-  "firmware",
-  "scripting",
-  "servoConfiguration",
-  "motorMixing",
-  "serialConfiguration",
-  "batteryConfiguration",
-  "logRecording",
-  "vtxConfiguration",
-  "receiver",
-  "flightModes",
-  "failsafe",
-  "flightController",
-  "basicTuning",
-  "noiseTuning",
-  "linkSecurity",
-  "positioning",
-  "networkConfiguration",
-  "calibration",
-  "flightPlanner",
-  "overview",
-  "parameterReading",
-] as const satisfies readonly (keyof Controllers)[]
-
-const DETACHED = [
-  "parameterTable",
-  "inspector",
-  "canWorkbench",
-  "firmware",
-  "scripting",
-  "servoConfiguration",
-  "motorMixing",
-  "serialConfiguration",
-  "batteryConfiguration",
-  "logRecording",
-  "vtxConfiguration",
-  "osdConfiguration",
-  "files",
-  "receiver",
-  "flightModes",
-  "failsafe",
-  "flightController",
-  "basicTuning",
-  "noiseTuning",
-  "linkSecurity",
-  "positioning",
-  "networkConfiguration",
-  "calibration",
-  "flightPlanner",
-  "overview",
-  "parameterReading",
-] as const satisfies readonly (typeof ATTACHED)[number][]
 
 export function attachControllers(
   controllers: Controllers,
   runtime: ArduPilotRuntime,
   usbConnected: boolean,
 ): void {
-  for (const name of ATTACHED) {
-    if (name === "firmware") controllers.firmware.attach(runtime, usbConnected)
-    else if (name === "vtxConfiguration") controllers[name].attach(vtxPort(runtime, controllers))
-    else controllers[name].attach(runtime)
+  for (const controller of Object.values(controllers)) {
+    if (controller instanceof VtxConfigurationController) controller.attach(vtxPort(runtime, controllers))
+    else if (controller instanceof FirmwareUpdateController) controller.attach(runtime, usbConnected)
+    else if ("attach" in controller) controller.attach(runtime)
   }
 }
 
 /** One that fails keeps none of the others on a vehicle that is gone. */
 export function detachControllers(controllers: Controllers): void {
-  for (const name of DETACHED) callSafely(() => controllers[name].detach(), undefined)
+  for (const controller of Object.values(controllers))
+    if ("detach" in controller) callSafely(() => controller.detach(), undefined)
 }
 
 function vtxPort(runtime: ArduPilotRuntime, { parameterReading }: Controllers): VtxConfigurationPort {
