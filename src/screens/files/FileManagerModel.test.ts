@@ -157,9 +157,14 @@ test("a deletion begun on one vehicle stops before the next, whose folder is lis
   expect(files.getSnapshot().session).not.toBe(asked)
 })
 
-test("after a mere silence the next vehicle's files are listed by themselves", async () => {
+test("a mere silence leaves the list alone, and only another vehicle's files are listed anew", async () => {
   const { files, vehicle, clock, run } = await openFiles()
   await run(() => files.navigate("/APM/scripts"))
+  const { entries } = files.getSnapshot()
+  vehicle.silent = true
+  vehicle.later(() => (vehicle.silent = false), 8000)
+  await clock.passAsync(12_000)
+  expect(files.getSnapshot()).toMatchObject({ path: "/APM/scripts", entries, connected: true, error: "" })
   vehicle.exchange({ uid: 50 }, 8000)
   await clock.passAsync(20_000)
   expect(files.getSnapshot()).toMatchObject({ path: "@SYS", loaded: true, error: "" })

@@ -61,8 +61,6 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
   /** One turn for each runtime that is attached. Detaching ends none. */
   readonly #attachments = new Turns()
   #isShown = false
-  /** The silence came in the middle of an action: that stays worth knowing when somebody answers again. */
-  #wasInterrupted = false
   #transfer: AbortHandle | undefined
 
   constructor(host: FileManagerHost) {
@@ -106,7 +104,8 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
     const { busy, error, path } = this.state
     this.#abortTransfer()
     if (why === "detached") return AT_REST
-    const isUnknown = busy !== "" || (this.#wasInterrupted && error === RESULT_UNKNOWN)
+    // What a silence has broken off is worth knowing also when somebody else answers next.
+    const isUnknown = busy !== "" || error === RESULT_UNKNOWN
     return {
       ...AT_REST,
       path: why === "link-lost" ? path : AT_REST.path,
@@ -114,11 +113,11 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
     }
   }
 
-  /** Nobody knows who will answer after a silence: whatever runs or is being asked ends with it. */
+  /** Nobody knows who will answer after a silence: whatever runs or is being asked ends with it. The list stays. */
   protected override onLinkDown(): void {
-    this.#wasInterrupted = this.state.busy !== ""
-    this.#abortTransfer()
     this.endTurn()
+    if (!this.state.busy) return
+    this.#abortTransfer()
     this.update({ ...NOTHING_LISTED, error: RESULT_UNKNOWN })
   }
 
