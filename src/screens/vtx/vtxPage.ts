@@ -21,6 +21,7 @@ import {
   parameterControl,
   parameterRow,
   reading,
+  rebootLine,
   selectField,
   switchBox,
 } from "../../ui/kit"
@@ -72,6 +73,7 @@ export function vtxPage(vtx: Vtx, failure: string): Markup {
   const error = failure || vtx.error || vtx.planError
   return html`
     ${pageHead("VTX 图传", "VIDEO TRANSMITTER")} ${blockedLine(vtx.blocked)}
+    ${vtx.rebootRequired && rebootLine("图传控制已更改，请重启飞控使其生效。")}
     ${tableCard(vtx)} ${vtx.configurationAvailable && settingsCard(vtx)}
     ${feedbackLine({ error, progress: vtx.progress || hint, note: vtx.note })}`
 }
