@@ -88,6 +88,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     parameterReading.subscribe(() => this.#drawFrame())
     this.#live.firmware.subscribe(() => this.#drawFrame())
     this.#live.turningMotors.subscribe(() => this.#drawFrame())
+    this.#live.vehicleRestart.subscribe(() => this.#drawFrame())
     this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
     this.#live.tlogRecording.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
@@ -108,6 +109,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     // Also when that page is shown already.
     this.#regions.main.scrollTop = 0
     this.bar.link.dismissTrouble()
+    this.#live.vehicleRestart.dismiss()
     this.#drawFrame()
     this.#regions.main.focus({ preventScroll: true })
   }
@@ -262,6 +264,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         failure: link.failure,
         refusal: link.refusal,
         silent: overview?.silent ?? false,
+        restartMissed: this.#live.vehicleRestart.getSnapshot().isMissed,
         brokenPages: this.#brokenPages,
         referenceFailure: workbook.phase === "failed" ? workbook.reason : "",
         labelsFailed: this.#labels?.translationStatus === "error",

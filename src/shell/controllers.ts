@@ -3,6 +3,7 @@
 //
 // To add a controller, give it a place in `Controllers` and build it in `createControllers`. Whoever has an `attach` then
 // hears of every link, and whoever has a `setExpertMode` of the expert switch.
+import { VehicleRestart } from "../editing/VehicleRestart"
 import { createFirmwareWorkflow } from "../firmware/createFirmwareWorkflow"
 import type { FirmwareFiles } from "../firmware/FirmwareFiles"
 import type { FirmwareUpdateController } from "../firmware/update/FirmwareUpdateController"
@@ -66,6 +67,7 @@ export type Controllers = {
   // Flight controller and calibration
   readonly flightController: FlightControllerSettingsController
   readonly calibration: CalibrationController
+  readonly vehicleRestart: VehicleRestart
   readonly overview: Pick<
     OverviewController,
     "getSnapshot" | "subscribe" | "attach" | "detach" | "selectFields"
@@ -106,6 +108,7 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     dispatchEvent(new Event("corvane:link-released"))
     await globalThis.corvaneLive?.disconnect(false, true)
   })
+  const vehicleRestart = new VehicleRestart(reconnectAfterReboot)
   const positioningAdapter = createPositioningAdapter(
     platform,
     () => globalThis.corvaneLive?.currentVehicleLink() ?? {},
@@ -126,10 +129,10 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
       },
     }),
     firmware: firmware.session,
-    scripting: new ScriptingController(scriptingHost, reconnectAfterReboot),
+    scripting: new ScriptingController(scriptingHost, vehicleRestart.restart),
     servoConfiguration: new ServoConfigurationController(browserScheduler),
-    motorMixing: new MotorMixingController(browserScheduler, reconnectAfterReboot),
-    serialConfiguration: new SerialConfigurationController(reconnectAfterReboot),
+    motorMixing: new MotorMixingController(browserScheduler, vehicleRestart.restart),
+    serialConfiguration: new SerialConfigurationController(vehicleRestart.restart),
     batteryConfiguration: new BatteryConfigurationController(browserScheduler),
     logRecording: new LogRecordingController({
       scheduler: browserScheduler,
@@ -147,9 +150,10 @@ export function createControllers(platform = createBrowserPlatform()): Controlle
     linkSecurity: new LinkSecurityController(browserScheduler),
     positioning: positioningAdapter.session,
     networkConfiguration: new NetworkConfigurationController(),
-    calibration: new CalibrationController(browserScheduler, reconnectAfterReboot),
+    calibration: new CalibrationController(browserScheduler, vehicleRestart.restart),
     flightPlanner: new FlightPlannerController(browserScheduler, globalThis.nimbrelDesktop !== undefined),
     overview: new OverviewController(browserScheduler),
+    vehicleRestart,
     parameterReading: new ParameterReadingController(),
 
     // These follow no link by themselves.

@@ -13,6 +13,7 @@ import {
 } from "../../../test/vehicle/calibrations"
 import { loseEcho } from "../../../test/vehicle/parameters"
 import type { VehicleOptions } from "../../../test/vehicle/ScriptedVehicle"
+import { VehicleRestart } from "../../editing/VehicleRestart"
 import { CalibrationController } from "./CalibrationController"
 import type { CalibrationTool } from "./CalibrationHost"
 import { compasses } from "./compasses"
@@ -29,7 +30,9 @@ const UNTOLD = { parameters: { AHRS_ORIENTATION: 0 } }
 async function openTool(tool: CalibrationTool, options: VehicleOptions = COPTER) {
   const { clock, vehicle, runtime } = await meetVehicle(options)
   runtime.showPage("calibration")
-  const calibration = new CalibrationController(clock, async () => {})
+  const restart = new VehicleRestart(async () => {})
+  restart.attach(runtime)
+  const calibration = new CalibrationController(clock, restart.restart)
   calibration.attach(runtime)
   calibration.open(tool)
   await clock.passAsync(500)
@@ -43,7 +46,7 @@ async function openTool(tool: CalibrationTool, options: VehicleOptions = COPTER)
     return Promise.race([outcome, "unfinished"])
   }
   const commands = (id: number) => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === id)
-  return { clock, vehicle, runtime, calibration, run, commands, now: calibration.getSnapshot }
+  return { clock, vehicle, runtime, restart, calibration, run, commands, now: calibration.getSnapshot }
 }
 type Bench = Awaited<ReturnType<typeof openTool>>
 
@@ -124,7 +127,7 @@ test("after a success, a second try that fails still needs the restart, but comp
 
 test.each<[string, (bench: Bench) => unknown, string]>([
   ["the vehicle never heard of it", () => {}, "飞控仍在运行，没有重启。请重试。"],
-  ["the user disconnects", ({ calibration }) => calibration.detach(), "自动重连已取消。"],
+  ["the user disconnects", ({ restart }) => restart.detach(), "自动重连已取消。"],
 ])("no restart is reported when %s", async (_name, happen, expected) => {
   const bench = await openTool("level")
   const { vehicle, calibration, run, now } = bench
@@ -146,7 +149,7 @@ test("a restart that a silent radio kept from the vehicle is still asked for, un
   expect(await run(calibration.rebootAfterCalibration(), 3500)).toBe("")
   reachAgain()
   await clock.passAsync(4000)
-  expect(now()).toMatchObject({ rebootRequired: true, note: "飞控没有重启，请再次重启。" })
+  expect(now()).toMatchObject({ rebootRequired: true, note: "已重新连接飞控。" })
   vehicle.reboot()
   await clock.passAsync(8000)
   expect(now().rebootRequired).toBe(false)

@@ -6,6 +6,7 @@ import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { isLinkUp, isSilent, isTableComplete } from "../../editing/guards"
 import { type TurnEnd, VehicleController } from "../../editing/VehicleController"
+import type { RestartVehicle } from "../../editing/VehicleRestart"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import type { AccelCalibrationVerdict } from "../../runtime/calibration/accelCalibrationVerdict"
 import { AutoConfirm, type WaitingPose } from "./AutoConfirm"
@@ -50,9 +51,6 @@ export type CalibrationSnapshot = Omit<CalibrationState, "succeededIn"> &
     readonly biasFields: readonly BiasField[]
   }
 
-/** Completes when the link is back. */
-export type Reconnect = (onAttempt: (attempt: number) => void) => Promise<void>
-
 const RECONNECTED = "已重新连接飞控，正在读取参数。"
 const TICK_MS = 200
 const POLL_MS = 5000
@@ -89,14 +87,14 @@ export class CalibrationController extends VehicleController<
   readonly offsets: OffsetTool
   readonly thermal: ThermalTool
   readonly #host: CalibrationHost
-  readonly #reconnect: Reconnect
+  readonly #restart: RestartVehicle
   /** As the runtime told it last: messages come too often for a new snapshot each. */
   #observed: RuntimeSnapshot | undefined
   #polledAtMs = 0
 
-  constructor(scheduler: Scheduler, reconnect: Reconnect) {
+  constructor(scheduler: Scheduler, restart: RestartVehicle) {
     super(AT_START)
-    this.#reconnect = reconnect
+    this.#restart = restart
     this.#host = new CalibrationHost({
       scheduler,
       runtime: () => this.runtime,
@@ -161,15 +159,11 @@ export class CalibrationController extends VehicleController<
     this.#host.requireIdle()
     if (!this.#awaitsRestart(this.vehicle)) throw new Error("没有等待重启的校准结果。")
     this.update({ restarting: true, busy: true, error: "", note: "正在发送重启命令。" })
-    const { runtime } = this
     try {
-      await runtime?.reboot().catch(failure => {
-        if (runtime === this.runtime) throw failure
-      })
-      // Whoever disconnects meanwhile wants no reconnect.
-      if (runtime !== this.runtime) throw new Error("自动重连已取消。")
-      this.update({ note: "正在重启飞控，准备自动重连。" })
-      await this.#reconnect(reconnectAttempt => this.update({ reconnectAttempt, note: "正在自动重连。" }))
+      await this.#restart(
+        () => this.update({ note: "正在重启飞控，准备自动重连。" }),
+        reconnectAttempt => this.update({ reconnectAttempt, note: "正在自动重连。" }),
+      )
       this.update({ note: RECONNECTED })
     } catch (failure) {
       this.update({ error: errorText(failure, "操作失败。"), note: "" })
@@ -215,10 +209,7 @@ export class CalibrationController extends VehicleController<
 
   protected override observe(vehicle: RuntimeSnapshot): void {
     this.#observed = vehicle
-    if (this.state.note === RECONNECTED && vehicle.start && isTableComplete(vehicle))
-      this.update({
-        note: this.#awaitsRestart(vehicle) ? "飞控没有重启，请再次重启。" : "已重新连接飞控。",
-      })
+    if (this.state.note === RECONNECTED && isTableComplete(vehicle)) this.update({ note: "已重新连接飞控。" })
     this.#host.observe(vehicle)
     this.guided.observe(vehicle)
     this.thermal.observe(vehicle)

@@ -11,6 +11,7 @@ import type { Scheduler } from "../../contracts/Scheduler"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
 import { hasNoMotorTest, refuse } from "../../editing/guards"
 import type { TurnEnd } from "../../editing/VehicleController"
+import type { RestartVehicle } from "../../editing/VehicleRestart"
 import {
   type MotorTestOptions,
   type MotorTestRequest,
@@ -61,8 +62,8 @@ export class MotorMixingController extends MotorSettingsController<MotorMixingSn
   readonly #scheduler: Scheduler
   #wasStopOverdue = false
 
-  constructor(scheduler: Scheduler, reconnect: () => Promise<void>) {
-    super(reconnect)
+  constructor(scheduler: Scheduler, restart: RestartVehicle) {
+    super(restart)
     this.#scheduler = scheduler
   }
 

@@ -4,6 +4,7 @@ import { Turns } from "../../basics/Turns"
 import type { ParameterDraft, WriteReview } from "../../contracts/pages"
 import { reviewOf } from "../../editing/drafts"
 import { EditingController, type EditingRuntime } from "../../editing/EditingController"
+import type { RestartVehicle } from "../../editing/VehicleRestart"
 import { parameterFingerprint } from "../../editing/vehicleFacts"
 import { parameterValuesEqual } from "../../parameters/values"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -22,8 +23,7 @@ import {
 import { isMotorParameter, MOTOR_PROTOCOL_PARAMETERS, type MotorSetup, readMotorSetup } from "./motorSetup"
 import { FRESH_STATE, type MotorState, writeGuard } from "./motorState"
 
-export type MotorRuntime = EditingRuntime &
-  Pick<ArduPilotRuntime, "runMotorTest" | "stopMotorTest" | "reboot">
+export type MotorRuntime = EditingRuntime & Pick<ArduPilotRuntime, "runMotorTest" | "stopMotorTest">
 
 export abstract class MotorSettingsController<Snapshot> extends EditingController<
   MotorState,
@@ -32,12 +32,12 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
 > {
   /** Each write, spin and stop overtakes whatever the user began before it. */
   protected readonly actions = new Turns()
-  readonly #reconnect: () => Promise<void>
+  readonly #restart: RestartVehicle
   #reviews = 0
 
-  constructor(reconnect: () => Promise<void>) {
+  constructor(restart: RestartVehicle) {
     super(FRESH_STATE)
-    this.#reconnect = reconnect
+    this.#restart = restart
   }
 
   /** The values that go with a protocol, for the form. Nothing is reviewed yet. */
@@ -101,13 +101,9 @@ export abstract class MotorSettingsController<Snapshot> extends EditingControlle
   }
 
   async reboot(): Promise<void> {
-    const { runtime } = this.pass(writeGuard(this.state))
+    this.pass(writeGuard(this.state))
     this.#refuseWhileBusy()
-    await runtime.reboot()
-    // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
-    if (runtime !== this.runtime) return
-    this.update({ error: "", note: "已请求重启，请重新连接并同步参数。" })
-    await this.#reconnect()
+    await this.#restart(() => this.update({ error: "", note: "已请求重启，请重新连接并同步参数。" }))
   }
 
   protected get setup(): MotorSetup {

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from "vitest"
+import { beforeAll, expect, test } from "vitest"
 import { writesHeard } from "../../../test/app/user"
 import { finishWrites } from "../../../test/support/finishWrites"
 import { meetVehicle } from "../../../test/support/meetVehicle"
@@ -100,15 +100,4 @@ test("an armed vehicle is neither changed nor restarted", async () => {
     "飞控已解锁，不能修改串口配置。",
   )
   await expect(controller.reboot()).rejects.toThrow("飞控已解锁，不能修改串口配置。")
-})
-
-test("a restart that takes its answer and the link along reconnects", async () => {
-  const { clock, vehicle, runtime } = await meetVehicle({ parameters: OFF })
-  const reconnect = vi.fn(async () => {})
-  const controller = new SerialConfigurationController(reconnect)
-  controller.attach(runtime)
-  vehicle.onCommand(246, () => void vehicle.hangUp())
-  void controller.reboot()
-  await clock.passAsync(100)
-  expect(reconnect).toHaveBeenCalledOnce()
 })

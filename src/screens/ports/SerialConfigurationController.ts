@@ -23,6 +23,7 @@ import {
 } from "../../editing/guards"
 import { awaitsRestart } from "../../editing/sinceStart"
 import type { TurnEnd } from "../../editing/VehicleController"
+import type { RestartVehicle } from "../../editing/VehicleRestart"
 import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
 import type { WriteItem, WriteOutcome } from "../../editing/writeRun"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
@@ -82,15 +83,15 @@ export class SerialConfigurationController extends EditingController<
   SerialRuntime
 > {
   readonly #fields = oncePerTable(listSerialFields)
-  readonly #reconnect: () => Promise<void>
+  readonly #restart: RestartVehicle
   readonly #guard: Guard = [
     ...REBOOT_GUARD,
     [vehicle => this.version(vehicle) !== "", "尚未读取到飞控版本，暂不能修改串口配置。"],
   ]
 
-  constructor(reconnect: () => Promise<void>) {
+  constructor(restart: RestartVehicle) {
     super(FRESH)
-    this.#reconnect = reconnect
+    this.#restart = restart
   }
 
   override setExpertMode(on: boolean): void {
@@ -243,15 +244,13 @@ export class SerialConfigurationController extends EditingController<
     this.#refuseWhileBusy()
     const { runtime } = this.pass(REBOOT_GUARD)
     if (!runtime.reboot) throw new Error(NO_REBOOT)
+    const isCurrent = this.joinTurn()
     this.update({ busy: true, error: "", note: "", progress: "正在请求重启…" })
-    const result = await runtime.reboot().then(
-      () => ({ note: "已请求重启，请等待飞控恢复连接。" }),
-      failure => ({ error: `重启未确认：${errorText(failure, "请检查连接。")}` }),
-    )
-    // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
-    if (runtime !== this.runtime) return
-    this.update({ ...result, busy: false, progress: "" })
-    if (!("error" in result)) await this.#reconnect()
+    const show = (said: Partial<EditingState>) => this.update({ ...said, busy: false, progress: "" })
+    await this.#restart(() => show({ note: "已请求重启，请等待飞控恢复连接。" })).catch(failure => {
+      if (!isCurrent()) throw failure
+      show({ error: `重启未确认：${errorText(failure, "请检查连接。")}` })
+    })
   }
 
   protected override onLinkDown(): void {

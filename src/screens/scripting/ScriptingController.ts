@@ -19,6 +19,7 @@ import {
 } from "../../editing/guards"
 import { awaitsRestart } from "../../editing/sinceStart"
 import { type FollowedRuntime, VehicleController } from "../../editing/VehicleController"
+import type { RestartVehicle } from "../../editing/VehicleRestart"
 import { parameterValue } from "../../editing/vehicleFacts"
 import { type WritingRuntime, writeParameters } from "../../editing/writeRun"
 import { lookupWorkbookReference } from "../../metadata/workbook"
@@ -39,7 +40,7 @@ import { findNamesakes, listDirectory, type ScriptCard, uploadScript } from "./v
 type ScriptingRuntime = FollowedRuntime &
   WritingRuntime &
   ScriptCard &
-  Pick<ArduPilotRuntime, "restartScripting" | "stopScripting" | "reboot">
+  Pick<ArduPilotRuntime, "restartScripting" | "stopScripting">
 
 type State = {
   readonly dir: ScriptDirectory
@@ -93,7 +94,7 @@ const OVERTAKEN = "连接或脚本目录已变化，请重新操作。"
 
 export class ScriptingController extends VehicleController<State, ScriptingSnapshot, ScriptingRuntime> {
   readonly #library: ScriptLibrary
-  readonly #reconnect: () => Promise<void>
+  readonly #restart: RestartVehicle
   readonly #listings = new Turns()
   /** Whether the editor holds changes that were neither saved nor sent. Its dialog answers. */
   isEditing = () => false
@@ -101,9 +102,9 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
   /** The directory is read by itself once in each turn. */
   #listedSession: number | undefined
 
-  constructor(host: ScriptingHost, reconnect: () => Promise<void>) {
+  constructor(host: ScriptingHost, restart: RestartVehicle) {
     super(AT_REST)
-    this.#reconnect = reconnect
+    this.#restart = restart
     this.#library = new ScriptLibrary(host, SAMPLE_SCRIPTS, () => this.emit())
   }
 
@@ -214,13 +215,8 @@ export class ScriptingController extends VehicleController<State, ScriptingSnaps
   }
 
   async reboot(): Promise<void> {
-    await this.#action("重启飞控", async ({ runtime }) => {
-      await runtime.reboot()
-      // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
-      if (runtime !== this.runtime) throw new Error(OVERTAKEN)
-      this.update({ notice: "已发送重启飞控请求，请等待飞控重启后重新连接。" })
-    })
-    await this.#reconnect()
+    const notice = "已发送重启飞控请求，请等待飞控重启后重新连接。"
+    await this.#action("重启飞控", () => this.#restart(() => this.update({ notice })))
   }
 
   #begin(): Step {

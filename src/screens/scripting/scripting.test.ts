@@ -26,9 +26,9 @@ function disk(stored?: unknown) {
 }
 
 describe("on the vehicle", () => {
-  async function meet(files: Record<string, string> = {}, reconnect = async () => {}) {
+  async function meet(files: Record<string, string> = {}) {
     const meeting = await meetVehicle({ files, parameters: { SCR_ENABLE: ["INT8", 0] } })
-    const scripts = new ScriptingController(disk(), reconnect)
+    const scripts = new ScriptingController(disk(), async () => {})
     scripts.attach(meeting.runtime)
     scripts.setActive(true)
     const done = async <Value>(work: Promise<Value>) =>
@@ -114,22 +114,6 @@ describe("on the vehicle", () => {
       await expect(work()).rejects.toThrow("飞控已解锁，请先上锁。")
     expect(commands().map(({ params }) => (params as number[])[0])).toEqual([3, 2])
     expect(Object.keys(card())).toEqual(["/APM/scripts/a.lua"])
-  })
-
-  test.each<[string, (meeting: Awaited<ReturnType<typeof meet>>) => unknown, boolean]>([
-    ["the vehicle is silent", ({ vehicle }) => vehicle.reboot(8000), true],
-    ["the vehicle is back at once", ({ vehicle }) => vehicle.reboot(500), true],
-    ["the link goes, too", ({ vehicle }) => vehicle.hangUp(), true],
-    ["the vehicle goes on", () => {}, false],
-    ["the user disconnects", ({ scripts }) => scripts.detach(), false],
-  ])("after a restart without an answer, %s: it reconnects: %s", async (_name, happens, reconnects) => {
-    const reconnect = vi.fn(async () => {})
-    const meeting = await meet({}, reconnect)
-    meeting.vehicle.onCommand(246, () => void happens(meeting))
-    const told = meeting.scripts.reboot().catch(String)
-    await meeting.clock.passAsync(4000)
-    await told
-    expect(reconnect).toHaveBeenCalledTimes(Number(reconnects))
   })
 })
 

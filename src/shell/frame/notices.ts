@@ -18,6 +18,8 @@ export type NoticeFacts = {
   readonly refusal: string
   /** The link is up, but the vehicle has said nothing for some seconds. */
   readonly silent: boolean
+  /** The vehicle is back after a restart that it never heard of. */
+  readonly restartMissed: boolean
   /** The names of the pages that could not be loaded. */
   readonly brokenPages: readonly string[]
   readonly labelsFailed: boolean
@@ -56,6 +58,10 @@ const ROWS: readonly Row[] = [
       text:
         explainFailure(facts.failure) || "点击连接失败按钮立即复位，或等待 3 秒自动恢复。请检查端口后重试。",
     }),
+  ],
+  [
+    facts => facts.link === "connected" && facts.restartMissed,
+    () => ({ tone: "warning", title: "飞控没有重启", text: "重启命令没有送达。请再次重启。" }),
   ],
   [
     // The vehicle stays so without the link. That the link is lost also stands in the status bar.
