@@ -103,10 +103,10 @@ export class RuntimeDomains {
   constructor({ session, scheduler, notifier, defaultMetadata, options, getSnapshot }: RuntimeDomainPort) {
     const { emit } = notifier
     const vehicle = (): VehicleIdentity | undefined => this.connection.getVehicle()
-    this.#startWatch = new StartWatch(
-      options.vehicleStarts ?? new Map(),
-      () => vehicle() && { uptime: this.connection.getUptime(), board: this.metadata.getBoard() },
-    )
+    this.#startWatch = new StartWatch(options.vehicleStarts ?? new Map(), {
+      scheduler,
+      getMark: () => vehicle() && { uptime: this.connection.getUptime(), board: this.metadata.getBoard() },
+    })
     const parameterView = () => this.parameters.getParameters()
     const appendStatusEntry = (level: StatusLevel, text: string) =>
       this.telemetry.appendStatusEntry(level, text)

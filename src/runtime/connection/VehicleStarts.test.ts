@@ -1,5 +1,6 @@
 // What is remembered of a vehicle's start while links end and open.
 import { beforeAll, expect, test } from "vitest"
+import { FakeScheduler } from "../../../test/support/FakeScheduler"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
 import type { HardwareBoard } from "../../contracts/vehicle"
@@ -50,7 +51,7 @@ test.each<[string, { steady?: number; wall?: number; lateMs?: number; uid?: stri
   const meet = (ms: number, heardAt: { steady: number; wall: number }, uid: string) => {
     const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
     const mark = { uptime: { ms, heardAt, bootedAt }, board: { uid } as HardwareBoard }
-    return new StartWatch(starts, () => mark)
+    return new StartWatch(starts, { scheduler: new FakeScheduler(), getMark: () => mark })
   }
   const watch = meet(60_000, { steady: HOUR, wall: HOUR }, "one")
   const { start } = watch

@@ -3,6 +3,7 @@
 // runtime has a StartWatch, and all of them share one VehicleStarts. Behind a link that stays up, VehicleWatch notices
 // a restart.
 import type { ParameterEntry } from "../../contracts/parameters"
+import type { Scheduler } from "../../contracts/Scheduler"
 import type { HardwareBoard, VehicleStart } from "../../contracts/vehicle"
 import { compareUptime, type Uptime } from "./VehicleWatch"
 
@@ -16,16 +17,25 @@ type Table = ReadonlyMap<string, ParameterEntry>
 /** The vehicles that were left, each as it was heard last. By the board's own number, which old firmware lacks. */
 export type VehicleStarts = Map<string | undefined, StartMark & { readonly start: KnownStart }>
 
+/** Old firmware never says how long it has been on, or which board it runs on. On a weak link a board names itself late. */
+const MARK_WAIT_MS = 10_000
+
+export type StartWatchHost = {
+  readonly scheduler: Scheduler
+  /** Nothing before a vehicle was met. */
+  readonly getMark: () => StartMark | undefined
+}
+
 export class StartWatch {
   readonly #left: VehicleStarts
-  /** Nothing before a vehicle was met. */
-  readonly #getMark: () => StartMark | undefined
+  readonly #host: StartWatchHost
+  #metAtMs: number | undefined
   #firstTable: Table | undefined
   #start: KnownStart | undefined
 
-  constructor(left: VehicleStarts, getMark: () => StartMark | undefined) {
+  constructor(left: VehicleStarts, host: StartWatchHost) {
     this.#left = left
-    this.#getMark = getMark
+    this.#host = host
   }
 
   /** Takes the complete table, and again whenever a value has come. */
@@ -34,10 +44,12 @@ export class StartWatch {
     if (this.#start) learn(this.#start, table)
   }
 
-  /** A board may name itself late, or never: once the whole table has come, the vehicle's time alone decides. */
   get start(): VehicleStart | undefined {
-    const mark = this.#start ? undefined : this.#getMark()
-    if (!mark?.uptime || !(mark.board || this.#firstTable)) return this.#start
+    const mark = this.#start ? undefined : this.#host.getMark()
+    if (!mark) return this.#start
+    const nowMs = this.#host.scheduler.nowMs()
+    this.#metAtMs ??= nowMs
+    if (!(mark.uptime && mark.board) && nowMs - this.#metAtMs < MARK_WAIT_MS) return undefined
     const left = [...this.#left.values()].find(known => isSameStart(known, mark))
     // Once the vehicle has restarted, this start must not be met again.
     if (left) this.#left.delete(left.board?.uid)
@@ -48,13 +60,14 @@ export class StartWatch {
 
   /** The link ends: the next one may find the same vehicle. */
   leave(): void {
-    const mark = this.#getMark()
+    const mark = this.#host.getMark()
     if (this.#start && mark) this.#left.set(mark.board?.uid, { ...mark, start: this.#start })
     this.forget()
   }
 
   /** The vehicle has restarted, or is another one. */
   forget(): void {
+    this.#metAtMs = undefined
     this.#firstTable = undefined
     this.#start = undefined
   }
