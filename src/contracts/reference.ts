@@ -1,11 +1,14 @@
 // What the reference tables answer about a parameter, and what a value check is asked. The tables document
-// Copter and Plane in the release lines 4.6 and 4.7. A field that does not apply is a missing key.
+// Copter and Plane, a column for each release line. A field that does not apply is a missing key.
 import type { ParameterDefinition, ParameterOption } from "./profiles"
+
+/** The lines that the tables document. metadata/releases.ts finds the one that speaks for a firmware. */
+export type ReleaseLine = "4.6" | "4.7"
 
 /** Which column of the parameter workbook applies. */
 export type TableReference = {
   readonly vehicle: "Copter" | "Plane"
-  readonly version: "4.6" | "4.7"
+  readonly version: ReleaseLine
   /** Its controllers have ranges of their own. */
   readonly isHelicopter?: true
   /** The BATTn_MONITOR value of the battery that the parameter belongs to. Battery parameters only. */

@@ -1,6 +1,6 @@
 // Values that the reference lists, and that this vehicle's firmware doesn't know yet.
 import type { FirmwareVersionParts } from "../contracts/vehicle"
-import { isFirmwareAtLeast } from "../runtime/board/hardwareBoard"
+import { isFirmwareAtLeast } from "../metadata/releases"
 
 /** "Brake or land" came with 4.4. An older copter announces such a failsafe, and goes on hovering. */
 const BRAKE_OR_LAND = 7

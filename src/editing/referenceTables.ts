@@ -2,10 +2,10 @@
 //   const WINCH_REFERENCE = referenceTables(["WINCH_TYPE"], ({ options }) => ({ choices: options }))
 //   WINCH_REFERENCE["4.7.1"].WINCH_TYPE
 import { deepFreeze } from "../basics/snapshotStore"
-import type { TableReference, WorkbookReference } from "../contracts/reference"
+import type { ReleaseLine, WorkbookReference } from "../contracts/reference"
+import { REFERENCE_RELEASES, RELEASE_LINES, type ReferenceRelease } from "../metadata/releases"
 import { lookupWorkbookReference } from "../metadata/workbook"
 import { workbookState } from "../metadata/workbookData"
-import type { ReferenceRelease } from "./vehicleFacts"
 
 type Table<Entry> = Readonly<Record<string, Entry | undefined>>
 
@@ -14,8 +14,8 @@ export function referenceTables<Entry>(
   ids: readonly string[],
   toEntry: (documented: WorkbookReference) => Entry,
 ): Readonly<Record<ReferenceRelease, Table<Entry>>> {
-  const made: Partial<Record<TableReference["version"], Table<Entry>>> = {}
-  const table = (version: TableReference["version"]): Table<Entry> => {
+  const made: Partial<Record<ReleaseLine, Table<Entry>>> = {}
+  const table = (version: ReleaseLine): Table<Entry> => {
     if (workbookState().phase !== "ready") return {}
     made[version] ??= deepFreeze(
       Object.fromEntries(
@@ -27,12 +27,8 @@ export function referenceTables<Entry>(
     )
     return made[version]
   }
-  return {
-    get "4.6.3"() {
-      return table("4.6")
-    },
-    get "4.7.1"() {
-      return table("4.7")
-    },
-  }
+  const tables = {} as Record<ReferenceRelease, Table<Entry>>
+  for (const line of RELEASE_LINES)
+    Object.defineProperty(tables, REFERENCE_RELEASES[line], { get: () => table(line) })
+  return tables
 }

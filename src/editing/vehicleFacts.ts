@@ -3,8 +3,11 @@ import { sameItems } from "../basics/records"
 import type { ParameterEntry } from "../contracts/parameters"
 import type { TableReference } from "../contracts/reference"
 import type { RuntimeSnapshot } from "../contracts/vehicle"
+import { documentedLine, REFERENCE_RELEASES, type ReferenceRelease } from "../metadata/releases"
 import { nearestWorkbookContext } from "../metadata/workbookContext"
 import { workbookState } from "../metadata/workbookData"
+
+export type { ReferenceRelease }
 
 type Table = Pick<RuntimeSnapshot, "parameters"> | undefined
 
@@ -42,15 +45,13 @@ export function parameterFingerprint(vehicle: Table, includes: (id: string) => b
     .join()
 }
 
-export type ReferenceRelease = "4.6.3" | "4.7.1"
-
 /** The release whose reference tables come closest. Nothing until the board has told its firmware. */
 export function referenceRelease(
   vehicle: Pick<RuntimeSnapshot, "hardware"> | undefined,
 ): ReferenceRelease | undefined {
   const parts = vehicle?.hardware.board?.firmwareVersionParts
   if (!parts || !(parts.major > 0 && parts.minor >= 0)) return undefined
-  return parts.major > 4 || (parts.major === 4 && parts.minor >= 7) ? "4.7.1" : "4.6.3"
+  return REFERENCE_RELEASES[documentedLine(parts)]
 }
 
 /** The column of the workbook that comes closest. Nothing for vehicles that it doesn't document. */

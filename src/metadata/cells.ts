@@ -1,10 +1,13 @@
 // How a cell of the workbook is read: first cut down to one vehicle and release, then taken for what it is.
 import type { ParameterOption } from "../contracts/profiles"
 import type { TableReference } from "../contracts/reference"
+import { RELEASE_LINES } from "./releases"
 
-const ITEM = /(?:(Copter|Plane)\s+)?(4\.[67])/.source
+const LINE = RELEASE_LINES.join("|").replaceAll(".", "\\.")
+const ITEM = `(?:(Copter|Plane)\\s+)?(${LINE})`
 /** "4.6:", "Copter 4.6 + Plane 4.6:" and the like. They stand anywhere in a cell, also with a full-width colon. */
 const TAG = new RegExp(`${ITEM}(?:\\s*\\+\\s*${ITEM})*\\s*[:：]`, "g")
+const LINE_END = new RegExp(`(?:${LINE})\\s*[:：]`)
 const ITEMS = new RegExp(ITEM, "g")
 const NUMBER = /-?[\d.eE+]+/.source
 const RANGE = new RegExp(`^(${NUMBER})\\s+to\\s+(${NUMBER})$`)
@@ -26,7 +29,7 @@ function taggedText(text: string, reference: TableReference): string {
 }
 
 export function hasVersionTag(cell: string): boolean {
-  return /4\.[67]\s*[:：]/.test(cell)
+  return LINE_END.test(cell)
 }
 
 /** "0 to 3", "-0.1745 to +0.1745", "0 to .5". A bound that does not read as a number limits nothing. */

@@ -4,7 +4,14 @@ import { withoutUndefined } from "../basics/records"
 import type { ParameterDefinition } from "../contracts/profiles"
 import type { TableReference, WorkbookReference } from "../contracts/reference"
 import { hasVersionTag, parseNumber, parseOptions, parseRange, selectVersionText } from "./cells"
-import { type WorkbookCells, type WorkbookEntry, workbookEntry, workbookKeys } from "./workbookData"
+import { isSince, RELEASE_LINES } from "./releases"
+import {
+  isAvailableIn,
+  type WorkbookCells,
+  type WorkbookEntry,
+  workbookEntry,
+  workbookKeys,
+} from "./workbookData"
 
 export {
   firmwareReferenceBucket,
@@ -140,13 +147,18 @@ function fittingEntries(
 ): WorkbookEntry[] {
   const entries = workbookKeys(id)
     .flatMap(key => workbookEntry(key) ?? [])
-    .filter(({ versions }) => versions[vehicle] === "shared" || versions[vehicle] === version)
+    .filter(({ versions }) => isAvailableIn(versions[vehicle], version))
   if (entries.length < 2) return entries
   const airframe = isHelicopter ? "_Heli)" : "_Multi)"
   const ofAirframe = vehicle === "Copter" && entries.find(({ key }) => key.endsWith(airframe))
   if (ofAirframe) return [ofAirframe]
   const driver = entries.find(({ key }) => key === `${id} (${batteryMonitorDriver(monitor)})`)
   return driver ? [driver] : entries
+}
+
+function rangeOfLaterLine(cell: string, reference: TableReference): string {
+  const later = RELEASE_LINES.filter(line => isSince(line, reference.version))
+  return later.map(version => selectVersionText(cell, { ...reference, version })).find(Boolean) ?? ""
 }
 
 function describe(id: string, entry: WorkbookEntry, reference: TableReference): WorkbookReference {
@@ -158,7 +170,7 @@ function describe(id: string, entry: WorkbookEntry, reference: TableReference): 
   const options = parseOptions(bitmask || read("values"))
   // Beside a range, the listed values only name some of its settings. 4.6 lists the same ones without the range.
   const isList = bitmask === "" && options.length > 0
-  const limits = range || (isList ? selectVersionText(cells.range, { ...reference, version: "4.7" }) : "")
+  const limits = range || (isList ? rangeOfLaterLine(cells.range, reference) : "")
   // One Chinese text for all releases cannot be cut down to this one, so the reader is sent to the English text.
   const translationCombined =
     cells.chineseDescription !== "" &&

@@ -5,6 +5,7 @@
 //
 // workbook.json is made by tools/buildWorkbook.mjs. Change data/parameters or data/texts, never the file.
 import { callSafely, ListenerSet } from "../basics/ListenerSet"
+import type { ReleaseLine } from "../contracts/reference"
 
 /** The columns of an entry that a lookup reads, in the order of the file. */
 const CELLS = [
@@ -30,8 +31,8 @@ const CELLS = [
 /** A cell may hold several texts, each after the vehicles and releases that it is for. */
 export type WorkbookCells = Readonly<Record<(typeof CELLS)[number], string>>
 
-/** "shared" is both releases, "—" none. */
-export type Availability = "shared" | "4.6" | "4.7" | "—"
+/** "shared" is every release line, "—" none. Otherwise those that have it, as in "4.7 + 4.8". */
+type Availability = string
 
 export type WorkbookEntry = {
   readonly key: string
@@ -86,6 +87,9 @@ export function workbookEntry(key: string): WorkbookEntry | undefined {
   if (written && !entries.has(key)) entries.set(key, unpackEntry(key, written))
   return entries.get(key)
 }
+
+export const isAvailableIn = (availability: Availability, line: ReleaseLine): boolean =>
+  availability === "shared" || availability.split(" + ").includes(line)
 
 /** The entries of a parameter: several where drivers document it differently. */
 export function workbookKeys(id: string): readonly string[] {

@@ -2,6 +2,7 @@
 // records belong together, and keeps every signal that a check has asked for, since others ask for it again.
 import type { AnalysisScope, AutoCheckOptions } from "../../contracts/logChecks"
 import type { TimeRange } from "../../contracts/logReview"
+import type { ReleaseLine } from "../../contracts/reference"
 import type { LogDocument } from "../engine/LogDocument"
 import { firmwareLines } from "../engine/logEvents"
 import { recordTimes, resolveLogRange } from "../engine/times"
@@ -14,7 +15,7 @@ import {
   type SignalPoints,
   slicePoints,
 } from "./checkSignals"
-import { readVehicleIdentity, type VersionBucket } from "./logIdentity"
+import { readVehicleIdentity } from "./logIdentity"
 import { type ParameterSample, ParameterTimeline } from "./ParameterTimeline"
 import { unitFactor } from "./signalUnits"
 
@@ -28,7 +29,7 @@ export class AnalysisContext {
   readonly range: TimeRange
   readonly firmware: readonly string[]
   readonly vehicle: string
-  readonly versionBucket: VersionBucket | undefined
+  readonly versionBucket: ReleaseLine | undefined
   readonly scope: AnalysisScope
   readonly streams: readonly CheckStream[]
   readonly parameters: ParameterTimeline

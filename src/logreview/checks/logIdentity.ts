@@ -1,22 +1,22 @@
 // Which vehicle a log comes from, and which release line, by the banner that the firmware writes into it.
+import type { ReleaseLine } from "../../contracts/reference"
+import { documentedLine } from "../../metadata/releases"
 import { logMessages, type ParsedLog } from "../engine/ParsedLog"
-
-export type VersionBucket = "4.6" | "4.7"
 
 const BANNER = /^(ArduCopter|ArduPlane|ArduRover|ArduSub|Blimp|AntennaTracker)\s+V?(\d+)\.(\d+)/
 
 /** Banners that disagree leave the vehicle or the release open, each for itself. */
 export function readVehicleIdentity(log: ParsedLog): {
   readonly vehicle: string
-  readonly bucket?: VersionBucket
+  readonly bucket?: ReleaseLine
 } {
   const vehicles = new Set<string>()
-  const buckets = new Set<VersionBucket>()
+  const buckets = new Set<ReleaseLine>()
   for (const message of logMessages(log)) {
     const [, vehicle, major, minor] = BANNER.exec(message) ?? []
     if (!vehicle) continue
     vehicles.add(vehicle)
-    buckets.add(Number(major) > 4 || (Number(major) === 4 && Number(minor) >= 7) ? "4.7" : "4.6")
+    buckets.add(documentedLine({ major: Number(major), minor: Number(minor) }))
   }
   const [vehicle = ""] = vehicles
   const [bucket] = buckets

@@ -1,6 +1,6 @@
 // The few parameters that the battery and motor checks know by name, with their rows in the workbook.
 import { wholeNumbers } from "../../basics/numbers"
-import type { VersionBucket } from "./logIdentity"
+import type { ReleaseLine } from "../../contracts/reference"
 
 export type LogCheckWorkbookEntry = {
   readonly row: number
@@ -10,7 +10,7 @@ export type LogCheckWorkbookEntry = {
   readonly range: string | null
   readonly values: string | null
   /** The functions that make an output a motor's. */
-  readonly motorFunctions?: Readonly<Record<VersionBucket, readonly number[]>>
+  readonly motorFunctions?: Readonly<Record<ReleaseLine, readonly number[]>>
 }
 
 type Row = readonly [

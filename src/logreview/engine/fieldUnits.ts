@@ -4,6 +4,7 @@
 
 import { toDegrees } from "../../basics/numbers"
 import type { FieldInfo } from "../../contracts/logReview"
+import { isSince } from "../../metadata/releases"
 import type { LogFormat, ParsedLog } from "./ParsedLog"
 import { logMessages, recordsOf } from "./ParsedLog"
 import type { RecordList } from "./RecordList"
@@ -130,8 +131,8 @@ function readFirmwareClass(log: ParsedLog): FirmwareClass {
   for (const message of logMessages(log)) {
     const vehicle = /^(ArduCopter|ArduPlane|ArduRover|ArduSub|AntennaTracker|Blimp)\s/.exec(message)?.[1]
     if (vehicle) vehicles.add(vehicle)
-    const version = /^ArduCopter V(\d+)\.(\d+)\./.exec(message)
-    if (version) since47.add(Number(version[1]) > 4 || (Number(version[1]) === 4 && Number(version[2]) >= 7))
+    const version = /^ArduCopter V(\d+\.\d+)\./.exec(message)?.[1]
+    if (version) since47.add(isSince(version, "4.7"))
   }
   const copterOnly = vehicles.size === 1 && vehicles.has("ArduCopter")
   const [only] = since47

@@ -1,6 +1,7 @@
-// The parameters of the battery monitors, and the two limits of the motors' voltage compensation. Release 4.7
-// documents four of them for each kind of monitor, so the monitor's type says which entry counts.
+// The parameters of the battery monitors, and the two limits of the motors' voltage compensation. Since 4.7
+// the releases document four of them for each kind of monitor, so the monitor's type says which entry counts.
 import type { BatteryCheckContext, BatteryReference } from "../../contracts/reference"
+import { isSince } from "../releases"
 import { batteryMonitorDriver } from "../workbook"
 import {
   isFloat32,
@@ -25,7 +26,8 @@ export function lookupBatteryReference(
 ): BatteryReference | undefined {
   if (!BATTERY_IDS.test(id) && !COMPENSATION_LIMITS.includes(id)) return undefined
   const release = releaseLine(version)
-  const key = release === "4.7" && BY_DRIVER.test(id) ? `${id} (${batteryMonitorDriver(monitor)})` : id
+  const isByDriver = release !== undefined && isSince(release, "4.7") && BY_DRIVER.test(id)
+  const key = isByDriver ? `${id} (${batteryMonitorDriver(monitor)})` : id
   const facts = readFeature(id, release, key)
   return facts && { ...facts.reference, key, row: facts.row }
 }

@@ -1,13 +1,14 @@
-// Six screens edit parameters by tables of their own, pinned to two releases of the firmware: OSD, batteries,
+// Six screens edit parameters by tables of their own, pinned to one release of each line: OSD, batteries,
 // logging, motors, serial ports, video transmitters. Each table is a choice of entries of the workbook, read as
 // Copter documents them. This file holds what the tables and their checks share.
 
 import { withoutUndefined } from "../../basics/records"
 import type { ParameterOption } from "../../contracts/profiles"
-import type { FeatureReference, TableReference } from "../../contracts/reference"
+import type { FeatureReference, ReleaseLine, TableReference } from "../../contracts/reference"
 import { parseNumber, parseOptions, parseRange, selectVersionText } from "../cells"
+import { REFERENCE_RELEASES, RELEASE_LINES } from "../releases"
 import { isOutside } from "../workbook"
-import { type WorkbookCells, workbookEntry } from "../workbookData"
+import { isAvailableIn, type WorkbookCells, workbookEntry } from "../workbookData"
 
 /** What a check answers about a parameter that is not its to judge. */
 export const NO_VERDICT = Symbol("no verdict")
@@ -24,21 +25,18 @@ export type FeatureFacts = {
   readonly row: number
 }
 
-export function releaseLine(version: string | undefined): TableReference["version"] | undefined {
-  if (version === "4.6.3") return "4.6"
-  return version === "4.7.1" ? "4.7" : undefined
-}
+export const releaseLine = (version: string | undefined): ReleaseLine | undefined =>
+  RELEASE_LINES.find(line => REFERENCE_RELEASES[line] === version)
 
 /** Nothing when the release lacks the parameter. */
 export function readFeature(
   id: string,
-  release: TableReference["version"] | undefined,
+  release: ReleaseLine | undefined,
   key = id,
 ): FeatureFacts | undefined {
   const entry = workbookEntry(key)
   if (!release || entry?.copterRow === undefined) return undefined
-  const available = entry.versions.Copter
-  if (available !== "shared" && available !== release) return undefined
+  if (!isAvailableIn(entry.versions.Copter, release)) return undefined
   return readCells(id, entry.cells, { vehicle: "Copter", version: release }, entry.copterRow)
 }
 

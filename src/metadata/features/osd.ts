@@ -1,5 +1,6 @@
 // The parameters of the on-screen display, and which of them belong to each of its screens.
 import type { OsdReference } from "../../contracts/reference"
+import { NEWEST_LINE } from "../releases"
 import { allWorkbookKeys } from "../workbookData"
 import {
   isBitSet,
@@ -8,15 +9,16 @@ import {
   keepsUndocumentedBits,
   type Refusal,
   readFeature,
+  releaseLine,
   stepProblem,
   valuesOrBits,
 } from "./featureTable"
 
 const OSD_IDS = /^(?:OSD\d*_|MSP_OPTIONS$)/
 
-/** Any release text but "4.6.3" reads the newer release, also none. */
+/** Any other text than a release reads the newest one, also none. */
 export function lookupOsdReference(id: string, version?: string): OsdReference | undefined {
-  const facts = OSD_IDS.test(id) ? readFeature(id, version === "4.6.3" ? "4.6" : "4.7") : undefined
+  const facts = OSD_IDS.test(id) ? readFeature(id, releaseLine(version) ?? NEWEST_LINE) : undefined
   if (!facts) return undefined
   const { reference, title, readonly, row } = facts
   return { ...reference, ...valuesOrBits(facts), title, readonly, row }

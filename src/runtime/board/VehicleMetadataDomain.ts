@@ -17,11 +17,12 @@ import type {
   VehicleKind,
 } from "../../contracts/vehicle"
 import { COPTER_47_OVERRIDES } from "../../metadata/profiles"
+import { isFirmwareAtLeast } from "../../metadata/releases"
 import { MAV_CMD } from "../../protocol/enumerations"
 import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { type Wait, Waits } from "../Waits"
 import { parseBoardIdLine, parseFirmwareBanner, parseRcOutLine } from "./bootBanner"
-import { type BannerFacts, isFirmwareAtLeast, readHardwareBoard } from "./hardwareBoard"
+import { type BannerFacts, readHardwareBoard } from "./hardwareBoard"
 import { ParameterOrder } from "./ParameterOrder"
 import { UartsFileWatch, type UartsFileWatchHost, type UartsRefreshContext } from "./UartsFileWatch"
 

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest"
+import { isFirmwareAtLeast } from "../../metadata/releases"
 import { parseBoardIdLine, parseFirmwareBanner, parseRcOutLine } from "./bootBanner"
 import {
   decodeFirmwareGitHash,
   firmwareVersionParts,
   formatBoardUid,
   formatFirmwareVersion,
-  isFirmwareAtLeast,
 } from "./hardwareBoard"
 import { ParameterOrder } from "./ParameterOrder"
 

@@ -55,16 +55,6 @@ export function formatFirmwareVersion(word: number): string | undefined {
   return `${parts.major}.${parts.minor}.${parts.patch}${VERSION_SUFFIXES.get(word & 255) ?? ""}`
 }
 
-/** Nothing while the version isn't known. */
-export function isFirmwareAtLeast(
-  parts: FirmwareVersionParts | undefined,
-  major: number,
-  minor: number,
-): boolean | undefined {
-  if (!parts) return undefined
-  return parts.major > major || (parts.major === major && parts.minor >= minor)
-}
-
 export function formatBoardUid(uid: bigint, uid2?: Uint8Array): string | undefined {
   if (uid2?.some(byte => byte !== 0)) return toHex(uid2)
   return uid === 0n ? undefined : uid.toString(16).padStart(16, "0")

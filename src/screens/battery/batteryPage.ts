@@ -2,6 +2,7 @@
 import { toHundredths } from "../../basics/numbers"
 import type { ParameterOption } from "../../contracts/profiles"
 import { COMPENSATION_LIMITS } from "../../metadata/features/battery"
+import { NEWEST_LINE } from "../../metadata/releases"
 import { lookupWorkbookReference } from "../../metadata/workbook"
 import {
   blockedLine,
@@ -134,7 +135,7 @@ function fieldRowOf({ id, value, meta, editable }: BatteryFieldView): Markup {
     (isSource(id) && BATTERY_SOURCE_LABELS[value]) || label
   const chinese =
     isCompensation &&
-    lookupWorkbookReference(id, { vehicle: "Copter", version: "4.7" }).translation.description
+    lookupWorkbookReference(id, { vehicle: "Copter", version: NEWEST_LINE }).translation.description
   return parameterRow({
     id,
     title: BATTERY_FIELD_TITLES[id.replace(/^BATT\d*_/, "")] ?? id,

@@ -5,6 +5,7 @@ import type { TableReference, WorkbookReference } from "../../contracts/referenc
 import type { FirmwareVersionParts } from "../../contracts/vehicle"
 import { whyTooOld } from "../../editing/laterOptions"
 import type { ParameterMap } from "../../editing/vehicleFacts"
+import { isSince } from "../../metadata/releases"
 import { chineseOptionLabels, judgeWorkbookValue, lookupWorkbookReference } from "../../metadata/workbook"
 import { FAILSAFE_READ_ONLY_PARAMETERS, stripBatteryPrefix } from "./failsafeParameters"
 import { FAILSAFE_SECTIONS, type FailsafeSection, failsafeSectionFor, sectionOf } from "./failsafeSections"
@@ -122,7 +123,7 @@ function takes(fields: readonly FailsafeField[], id: string, value: number): boo
 }
 
 function noteOf(id: string, parameters: ParameterMap, context: TableReference | undefined): string {
-  if (id === "ekf" && context?.version === "4.6")
+  if (id === "ekf" && context && !isSince(context.version, "4.7"))
     return "此版本参数表未列出关闭 EKF 的有效值，不提供禁用按钮。"
   if (!isBatteryGroup(id)) return ""
   const monitor = parameters.get(`${id}_MONITOR`)?.value

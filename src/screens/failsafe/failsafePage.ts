@@ -3,6 +3,7 @@
 import { copterDocs } from "../../basics/outsideAddresses"
 import type { TableReference } from "../../contracts/reference"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
+import { firmwareRange } from "../../metadata/releases"
 import {
   blockedLine,
   button,
@@ -35,7 +36,7 @@ const REBOOT_TEXT = "部分设置需要重启飞控后生效。"
 export function failsafePage(failsafe: FailsafeSnapshot, tab: FailsafeTab, failure: string): Markup {
   const { context, blocked, busy, notice } = failsafe
   const groups = failsafe.groups.filter(group => group.tab === tab)
-  const release = context && `${context.vehicle} · ${context.version === "4.7" ? "≥ 4.7" : "< 4.7"} 参数定义`
+  const release = context && `${context.vehicle} · ${firmwareRange(context.version)} 参数定义`
   // The reboot line stands at the top, out of sight from the cards further down.
   const note = notice && failsafe.rebootRequired ? notice + REBOOT_TEXT : notice
   return html`

@@ -2,6 +2,7 @@
 // find their place by themselves.
 import { copterDocs, planeDocs } from "../../basics/outsideAddresses"
 import type { TableReference } from "../../contracts/reference"
+import { isSince } from "../../metadata/releases"
 import { batteryPrefixOf } from "./failsafeParameters"
 
 export type FailsafeTab = "protection" | "behavior"
@@ -215,7 +216,7 @@ export function sectionOf(id: string, context: TableReference | undefined): Omit
   const isPlane = context?.vehicle === "Plane"
   const section = FAILSAFE_SECTIONS.find(each => each.id === id)
   if (!section) return batterySection(id, isPlane)
-  const canSwitchEkfOff = id === "ekf" && context?.vehicle === "Copter" && context.version === "4.7"
+  const canSwitchEkfOff = id === "ekf" && context?.vehicle === "Copter" && isSince(context.version, "4.7")
   return {
     ...section,
     ...(isPlane && PLANE_TEXTS[id]),

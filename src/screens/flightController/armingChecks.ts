@@ -5,6 +5,7 @@ import { ARDUPILOT_SITE } from "../../basics/outsideAddresses"
 import type { TableReference } from "../../contracts/reference"
 import type { ParameterMap } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
+import { isSince } from "../../metadata/releases"
 import { lookupWorkbookReference } from "../../metadata/workbook"
 import { ARMING_CHECK_DESCRIPTIONS, ARMING_CHECK_THRESHOLDS } from "./armingTexts"
 import { type DescribedParameter, isEditable } from "./settingFields"
@@ -42,7 +43,7 @@ const ALL_BIT = 0
 const STICKS = { ROLL: "横滚", PITCH: "俯仰", YAW: "偏航", THROTTLE: "油门" }
 
 export function readArmingChecks(table: ParameterMap, context: TableReference | undefined): ArmingChecks {
-  const skip = context?.version === "4.7"
+  const skip = context !== undefined && isSince(context.version, "4.7")
   const id = skip ? "ARMING_SKIPCHK" : "ARMING_CHECK"
   const meta = lookupWorkbookReference(id, context)
   const current = table.get(id)?.value ?? 0

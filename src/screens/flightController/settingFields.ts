@@ -3,6 +3,7 @@ import { hasBit } from "../../basics/bits"
 import type { ParameterOption } from "../../contracts/profiles"
 import type { TableReference, WorkbookReference } from "../../contracts/reference"
 import type { ParameterMap } from "../../editing/vehicleFacts"
+import { isSince } from "../../metadata/releases"
 import { SENSOR_SELECTION_LABELS } from "../../metadata/sensorSelectionLabels"
 import { lookupWorkbookReference } from "../../metadata/workbook"
 import { ARMING_OPTION_LABELS, FLIGHT_CONTROLLER_FIELDS, type SettingGroup } from "./settingTexts"
@@ -31,7 +32,7 @@ export const isEditable = (meta: WorkbookReference): boolean =>
   meta.available && !meta.readOnly && !meta.volatile
 
 export function listSettingFields(table: ParameterMap, context: TableReference | undefined): SettingField[] {
-  const hasFastRate = context?.vehicle === "Copter" && context.version === "4.7"
+  const hasFastRate = context?.vehicle === "Copter" && isSince(context.version, "4.7")
   return FLIGHT_CONTROLLER_FIELDS.flatMap(([group, id, title, description]) => {
     const current = table.get(id)?.value
     if (current === undefined || (id.startsWith("FSTRATE_") && !hasFastRate)) return []

@@ -6,6 +6,7 @@ import type { ParameterDraft } from "../../contracts/pages"
 import { refuse } from "../../editing/guards"
 import { NO_VERDICT } from "../../metadata/features/featureTable"
 import { validateMotorValue } from "../../metadata/features/motors"
+import { isSince } from "../../metadata/releases"
 import { HELICOPTER_CLASSES } from "../../metadata/tables/airframes"
 import { motorNumberForServoFunction } from "../../metadata/tables/servoFunctions"
 import { parameterValuesEqual } from "../../parameters/values"
@@ -63,7 +64,7 @@ export function validate(setup: MotorSetup, values: MotorValues, allowOutOfRange
     ids.some(id => id in values) ? merged(setup, values, ids) : undefined
 
   const masks = together("SERVO_BLH_3DMASK", "SERVO_BLH_RVMASK")
-  if (masks && setup.version === "4.6.3" && ((masks[0] ?? 0) & (masks[1] ?? 0)) !== 0)
+  if (masks && lacksReversalIn3d(setup) && ((masks[0] ?? 0) & (masks[1] ?? 0)) !== 0)
     throw new Error(NO_REVERSAL_IN_3D)
   const [minPwm, maxPwm] = together("MOT_PWM_MIN", "MOT_PWM_MAX") ?? []
   if (minPwm && maxPwm && minPwm >= maxPwm) throw new Error("最小 PWM 必须低于最大 PWM。")
@@ -196,8 +197,11 @@ export function reverseValues(
 export const isReversed = (setup: MotorSetup, output: number): boolean =>
   hasBit(setup.value("SERVO_BLH_RVMASK") ?? 0, output - 1)
 
+const lacksReversalIn3d = ({ version }: MotorSetup): boolean =>
+  version !== undefined && !isSince(version, "4.7")
+
 export const cannotReverse = (setup: MotorSetup, output: number): boolean =>
-  setup.version === "4.6.3" && hasBit(setup.value("SERVO_BLH_3DMASK") ?? 0, output - 1)
+  lacksReversalIn3d(setup) && hasBit(setup.value("SERVO_BLH_3DMASK") ?? 0, output - 1)
 
 /** The function with which an output drives this motor. */
 function functionFor(

@@ -33,6 +33,7 @@ import {
   referenceRelease,
 } from "../../editing/vehicleFacts"
 import { lookupOsdReference, osdScreenParameterIds } from "../../metadata/features/osd"
+import { NEWEST_LINE, REFERENCE_RELEASES } from "../../metadata/releases"
 import {
   isOsdParameterId,
   LAYOUT_SCREENS,
@@ -84,7 +85,8 @@ const WRITE_GUARD: Guard = [
 
 const FRESH: State = { ...AT_REST, drafts: NO_DRAFTS, requestedIds: new Set() }
 
-const referenceVersion = (vehicle: RuntimeSnapshot | undefined) => referenceRelease(vehicle) ?? "4.7.1"
+const referenceVersion = (vehicle: RuntimeSnapshot | undefined) =>
+  referenceRelease(vehicle) ?? REFERENCE_RELEASES[NEWEST_LINE]
 
 export class OsdConfigurationController extends EditingController<
   State,

@@ -1,5 +1,6 @@
 // The three passthrough settings wait here until they are applied together.
 import { refuse } from "../../editing/guards"
+import { isSince } from "../../metadata/releases"
 import { button, card, chip, fieldRow, fieldRows, html, type Markup, parameterRow } from "../../ui/kit"
 import { PASSTHROUGH_FIELD_LABELS } from "./portTexts"
 import type {
@@ -51,7 +52,7 @@ export class PassthroughForm {
     const error = this.#error()
     const isIdle = !ports.busy && count > 0
     const mayApply = isIdle && !ports.blocked && !error && ports.passthrough.every(field => field?.meta)
-    const lasting = ports.version === "4.7.1" && " -1 表示不超时，且重启后不清除第二端口设置。"
+    const lasting = isSince(ports.version, "4.7") && " -1 表示不超时，且重启后不清除第二端口设置。"
     const foot = html`
       <span>超时按第一端口无数据的持续时间计算；0 表示不超时。${lasting}若当前连接被占用，请断开连接并等待超时。</span>
       <div class="actions">

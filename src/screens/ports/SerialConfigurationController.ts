@@ -26,6 +26,7 @@ import type { TurnEnd } from "../../editing/VehicleController"
 import type { RestartVehicle } from "../../editing/VehicleRestart"
 import { oncePerTable, parametersById, parameterValue, referenceRelease } from "../../editing/vehicleFacts"
 import type { WriteItem, WriteOutcome } from "../../editing/writeRun"
+import { releaseLine } from "../../metadata/features/featureTable"
 import type { ArduPilotRuntime } from "../../runtime/ArduPilotRuntime"
 import {
   checkSerialValue,
@@ -106,7 +107,7 @@ export class SerialConfigurationController extends EditingController<
 
   selectReference(reference: string): void {
     this.#refuseWhileBusy()
-    if (reference !== "4.6.3" && reference !== "4.7.1") throw new Error("请选择有效参数参考版本。")
+    if (!releaseLine(reference)) throw new Error("请选择有效参数参考版本。")
     this.#change({ reference, drafts: NO_DRAFTS, error: "", note: "参数参考已切换，未应用修改已清除。" })
   }
 

@@ -1,6 +1,7 @@
 // Checks of the file itself, and of the parameters that it holds.
 
 import type { CheckOutcome, Evidence, WorkbookCheckDefinition } from "../../../contracts/logChecks"
+import { firmwareRange } from "../../../metadata/releases"
 import { plainNumber } from "../../engine/plainValues"
 import type { AnalysisContext } from "../AnalysisContext"
 import {
@@ -52,10 +53,8 @@ export const LOG_CHECKS: readonly CheckDefinition[] = [
   ),
 ]
 
-const RELEASES = { "4.6": "< 4.7", "4.7": "≥ 4.7" }
-
 function identity({ vehicle, versionBucket, firmware }: AnalysisContext): CheckOutcome {
-  const release = versionBucket ? RELEASES[versionBucket] : "未知"
+  const release = versionBucket ? firmwareRange(versionBucket) : "未知"
   const evidence = firmware.map(line => plainEvidence("MSG", undefined, line, "日志身份"))
   return makeOutcome("INFO", `${vehicle}；版本分组 ${release}`, evidence)
 }

@@ -1,5 +1,6 @@
 // Whether a motor of a multicopter was asked for all that it has, and so had nothing left to steer with.
 import type { CheckOutcome } from "../../../contracts/logChecks"
+import type { ReleaseLine } from "../../../contracts/reference"
 import { HELICOPTER_CLASSES } from "../../../metadata/tables/airframes"
 import type { AnalysisContext } from "../AnalysisContext"
 import { makeOutcome, skipOutcome } from "../checkDefinition"
@@ -7,7 +8,6 @@ import { type CheckSignal, channelFields, signalFrom } from "../checkSignals"
 import { countSignalPoints, missingDataOutcome, signalLimitations, signalsWithPoints } from "../commonChecks"
 import { findEpisodes } from "../episodes"
 import { episodeEvidence, rangeEvidence } from "../evidence"
-import type { VersionBucket } from "../logIdentity"
 import { LOG_CHECK_WORKBOOK_EXCERPT } from "../workbookExcerpt"
 
 /** In microseconds. `highest` is where the mixer stops, usually short of `max`. */
@@ -57,7 +57,7 @@ function readOutputRange(context: AnalysisContext, time: number): OutputRange | 
   return { min, max, highest: share > 0 && share < 1 ? min + share * (max - min) : max }
 }
 
-function findMotors(context: AnalysisContext, release: VersionBucket, start: number): Motors {
+function findMotors(context: AnalysisContext, release: ReleaseLine, start: number): Motors {
   const outputs: CheckSignal[] = []
   const notes: string[] = []
   for (const stream of context.list(["RCOU"]))

@@ -2,6 +2,7 @@
 // Nothing here writes to a vehicle.
 import type { MagFitModel, MagFitMotor, MagFitOptions, MagFitResult } from "../../../contracts/logAnalyses"
 import type { TableReference } from "../../../contracts/reference"
+import { firmwareRange, NEWEST_LINE, RELEASE_LINES } from "../../../metadata/releases"
 import { unitSymbol } from "../../../metadata/unitSymbols"
 import { lookupWorkbookReference } from "../../../metadata/workbook"
 import { button, type Content, html, type Markup } from "../../../ui/kit"
@@ -33,8 +34,8 @@ type Workbook = {
 const MODELS = labelled({ offset: "偏移", scale: "偏移 + 缩放", iron: "偏移 + 软铁矩阵" })
 const MOTOR_MODES = labelled({ keep: "保留原补偿", current: "拟合电流补偿", throttle: "拟合油门补偿" })
 const VEHICLES = labelled({ "": "请选择", Copter: "ArduCopter", Plane: "ArduPlane" })
-const VERSIONS = labelled({ "4.6": "< 4.7", "4.7": "≥ 4.7" })
-const NO_WORKBOOK: Workbook = { vehicle: "", version: "4.7" }
+const VERSIONS = RELEASE_LINES.map(line => ({ value: line, label: firmwareRange(line) }))
+const NO_WORKBOOK: Workbook = { vehicle: "", version: NEWEST_LINE }
 
 export function createMagFitTab(frame: ReviewFrame): ReviewTab {
   let choices: Choices = { instance: 0, attitude: "", model: "offset", motor: "keep" }
