@@ -39,6 +39,8 @@ async function installPrograms() {
       ...(!hasDisplay() || hasCommand("zenity") || hasCommand("kdialog") ? [] : [["zenity"]]),
     ]
     if (missing.length > 0) await tryTo("look for system packages", "apt-get", ["update", "-qq"])
+    // Its packages would ask, too.
+    process.env.DEBIAN_FRONTEND = "noninteractive"
     const options = ["install", "-y", "-qq", "--no-install-recommends"]
     for (const packages of missing) {
       await tryTo(`install ${packages.join(", ")}`, "apt-get", [...options, ...packages])
@@ -52,7 +54,7 @@ async function installPrograms() {
 /** The application starts without any of these programs but the browser. */
 async function tryTo(step, command, args) {
   try {
-    await run(step, command, args)
+    await run(step, command, args, { quiet: true })
   } catch (failure) {
     if (!(failure instanceof StepFailed)) throw failure
     console.warn(`${failure.message} Going on without.`)
