@@ -14,13 +14,14 @@ const SHOWN = ["SERIAL_PASS1", "SERIAL_PASS2", "SERIAL_PASSTIMO"] as const
 
 export class PassthroughForm {
   readonly #ports: SerialConfigurationController
-  readonly #edits = new Map<string, string>()
+  readonly #edits: Map<string, string>
   /** What the vehicle held when the first edit began. */
   #baseline: PassthroughValues = {}
   #identity = ""
 
   constructor(ports: SerialConfigurationController) {
     this.#ports = ports
+    this.#edits = ports.passthroughEdits
   }
 
   edit(id: string, text: string): void {
@@ -44,7 +45,7 @@ export class PassthroughForm {
   }
 
   draw(ports: SerialConfigurationSnapshot): Markup {
-    const identity = [ports.session, ports.version, ports.expert].join()
+    const identity = [ports.version, ports.expert].join()
     if (identity !== this.#identity) this.discard()
     this.#identity = identity
     if (!ports.expert) return html``

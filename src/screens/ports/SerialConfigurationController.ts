@@ -1,9 +1,9 @@
 // What each serial port is for, and the passthrough between two of them. A port's change is written at once,
 // together with what its protocol needs; it takes effect when the vehicle restarts.
 import { errorText } from "../../basics/errorText"
-import type { WriteReview } from "../../contracts/pages"
+import type { Held, WriteReview } from "../../contracts/pages"
 import type { RuntimeSnapshot, UartsFile } from "../../contracts/vehicle"
-import { type Drafts, NO_DRAFTS, reviewOf, withDraft, withoutDraft } from "../../editing/drafts"
+import { type Drafts, heldChanges, NO_DRAFTS, reviewOf, withDraft, withoutDraft } from "../../editing/drafts"
 import {
   AT_REST,
   EditingController,
@@ -83,6 +83,8 @@ export class SerialConfigurationController extends EditingController<
   SerialConfigurationSnapshot,
   SerialRuntime
 > {
+  /** What the passthrough form holds until it is applied: texts by parameter. */
+  readonly passthroughEdits = new Map<string, string>()
   readonly #fields = oncePerTable(listSerialFields)
   readonly #restart: RestartVehicle
   readonly #guard: Guard = [
@@ -190,6 +192,10 @@ export class SerialConfigurationController extends EditingController<
 
   // ---- Passthrough
 
+  held(): Held {
+    return heldChanges("串口配置", this.passthroughEdits.size > 0)
+  }
+
   /** `baseline` holds the three values that the user saw when the editing began. */
   async applyPassthrough(changes: PassthroughValues, baseline: PassthroughValues): Promise<void> {
     this.#refuseWhileBusy()
@@ -261,6 +267,7 @@ export class SerialConfigurationController extends EditingController<
 
   protected override onTurnEnded(why: TurnEnd): SerialState {
     if (why !== "detached") this.#tellLoss()
+    this.passthroughEdits.clear()
     return FRESH
   }
 
