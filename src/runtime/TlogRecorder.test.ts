@@ -97,3 +97,15 @@ test("does not start on a link that changed while the user chose a folder", asyn
   await expect(started).rejects.toThrow("连接已变化，请重新开启记录。")
   expect(recorder.getSnapshot().active).toBe(false)
 })
+
+test("whoever has lost sight of the question for a folder is asked again, and one recording begins", async () => {
+  const answers: ((hasFolder: boolean) => void)[] = []
+  const prepare = () => new Promise<boolean>(resolve => answers.push(resolve))
+  const recorder = new TlogRecorder({ now: Date.now, prepare, save: async () => {} })
+  recorder.setConnected(true)
+  const starts = [recorder.start(), recorder.start()]
+  expect([answers.length, recorder.getSnapshot().busy]).toEqual([2, false])
+  for (const answer of answers) answer(true)
+  await Promise.all(starts)
+  expect(recorder.getSnapshot()).toMatchObject({ active: true, error: "" })
+})

@@ -26,7 +26,7 @@ export type TlogRecorderPorts = {
 export type TlogSnapshot = {
   readonly connected: boolean
   readonly active: boolean
-  /** It is about to start, or being saved. */
+  /** It is being saved. */
   readonly busy: boolean
   readonly bytes: number
   readonly frames: number
@@ -85,25 +85,17 @@ export class TlogRecorder {
     this.#listeners.tell()
   }
 
+  /** Whoever has lost sight of the question for a folder calls this again. */
   async start(): Promise<void> {
     if (this.#state.busy || this.#state.active) return
     if (!this.#state.connected) throw new Error("请先连接飞控。")
     if (this.#state.bytes > 0) throw new Error("请先重试保存上一份 tlog。")
     const isSameLink = this.#turns.join()
-    this.#show({ busy: true, error: "" })
-    try {
-      if (!(await this.#ports.prepare())) return
-      if (!this.#state.connected || !isSameLink()) throw new Error("连接已变化，请重新开启记录。")
-      this.#name = `${localTimeName(this.#ports.now())}.tlog`
-      this.#state = {
-        ...this.#state,
-        active: true,
-        frames: 0,
-        message: "正在记录地面站接收的 MAVLink 数据。",
-      }
-    } finally {
-      this.#show({ busy: false })
-    }
+    this.#show({ error: "" })
+    if (!(await this.#ports.prepare()) || this.#state.active) return
+    if (!this.#state.connected || !isSameLink()) throw new Error("连接已变化，请重新开启记录。")
+    this.#name = `${localTimeName(this.#ports.now())}.tlog`
+    this.#show({ active: true, frames: 0, message: "正在记录地面站接收的 MAVLink 数据。" })
   }
 
   /** Runs for every frame, so it tells nobody. */

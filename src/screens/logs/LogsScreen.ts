@@ -80,10 +80,12 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
     },
     on: {
       "click #log-cancel": () => logs.cancelDownload(),
+      // No action, as nothing on the page waits for it: its question for a folder may lie behind the window.
+      "change #log-tlog": () =>
+        void screen.act(() => thenShowFolder(tlog.getSnapshot().active ? tlog.stop() : tlog.start())),
       "click #log-guide": () => openLogMessageGuide(screen.left()),
     },
     actions: {
-      "change #log-tlog": () => thenShowFolder(tlog.getSnapshot().active ? tlog.stop() : tlog.start()),
       "click #log-tlog-save": () => tlog.stop(),
       "click #log-folder": () => thenShowFolder(folder?.choose()),
       "click [data-download]": ({ dataset }) => thenShowFolder(logs.download(Number(dataset.download))),
