@@ -90,6 +90,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#live.turningMotors.subscribe(() => this.#drawFrame())
     this.#live.vehicleRestart.subscribe(() => this.#drawFrame())
     this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
+    this.#live.logRecording.subscribe(() => this.#drawFrame())
     this.#live.tlogRecording.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())

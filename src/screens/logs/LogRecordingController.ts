@@ -72,9 +72,13 @@ export type LogRecordingSnapshot = Omit<State, "listError"> & {
   readonly fftLoggingBlocked: string
   readonly rebootRequired: boolean
   readonly fields: readonly LoggingField[]
+  /** So many logs were downloaded, but could not be saved. They outlive their link. */
+  readonly unsaved: number
   /** Another number for each link and each vehicle. */
   readonly session: number
 }
+
+type LogFile = { readonly name: string; readonly bytes: Uint8Array }
 
 type Task = { readonly runtime: LogRuntime; readonly isCurrent: IsCurrent }
 
@@ -104,6 +108,8 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
   #transfer: Promise<VerifiedLog> | undefined
   /** Whole logs on their way to the disk. Neither a cancel nor the end of the link stops them. */
   #saving = 0
+  /** What did not arrive there. */
+  readonly #unsaved: LogFile[] = []
 
   constructor(host: LogRecordingHost) {
     super(AT_REST)
@@ -188,7 +194,7 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
     await this.#run("downloading", async task => {
       const startMs = this.#host.scheduler.nowUnixMs()
       this.update({ downloadId: id, progress: { bytesReceived: 0, totalBytes: entry.sizeBytes } })
-      const hasPlace = (await this.#host.prepareDownload?.()) ?? true
+      const hasPlace = await this.#hasPlace()
       if (!task.isCurrent()) return
       if (!hasPlace) return this.update({ message: "已取消下载目录选择。" })
       this.pass(LOG_GUARD)
@@ -229,18 +235,44 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
     const gpsMs = await this.#host.gpsTime(bytes)
     if (!isCurrent()) return
     const name = logFileName(gpsMs ?? startMs)
-    this.#saving++
-    await this.#host.saveFile(name, bytes).finally(() => this.#saving--)
+    await this.#saveFile({ name, bytes })
     const naming =
       gpsMs === undefined ? "无有效 GPS 时间，采用下载时的本机时间" : "采用日志内 GPS 时间，按本机时区命名"
     if (isCurrent()) this.update({ message: `完整性校验通过；已交给本地下载：${name}（${naming}）。` })
   }
 
+  /** Tries again, without a link too. Whoever has lost sight of the question for a folder calls it again. */
+  async saveAgain(): Promise<void> {
+    this.update({ error: "", message: "" })
+    if (!(await this.#hasPlace())) return
+    const files = this.#unsaved.splice(0)
+    await Promise.all(files.map(file => this.#saveFile(file)))
+    if (files.length > 0)
+      this.update({ message: `已交给本地下载：${files.map(({ name }) => name).join("、")}。` })
+  }
+
+  async #saveFile(file: LogFile): Promise<void> {
+    this.#saving++
+    try {
+      await this.#host.saveFile(file.name, file.bytes)
+    } catch (failure) {
+      this.#unsaved.push(file)
+      throw new Error(`日志保存失败，数据已保留，请重试保存：${errorText(failure, "")}`)
+    } finally {
+      this.#saving--
+      this.emit()
+    }
+  }
+
+  async #hasPlace(): Promise<boolean> {
+    return (await this.#host.prepareDownload?.()) ?? true
+  }
+
   held(): Held {
-    if (this.#saving === 0) return {}
+    if (this.#saving + this.#unsaved.length === 0) return {}
     return {
-      closing: "日志正在保存。现在关闭，可能需要重新下载。",
-      restart: "请等待日志保存完成，再安装软件更新。",
+      closing: "日志尚未保存。现在关闭，可能需要重新下载。",
+      restart: "请先保存日志，再安装软件更新。",
     }
   }
 
@@ -334,6 +366,7 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
       blocked,
       fftLoggingBlocked: this.#fftRefusal(vehicle),
       fields: loggingFields(vehicle, this.expert, canWrite),
+      unsaved: this.#unsaved.length,
       session: this.session,
     }
   }

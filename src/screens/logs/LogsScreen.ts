@@ -87,6 +87,7 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
     },
     actions: {
       "click #log-tlog-save": () => tlog.stop(),
+      "click #log-save": () => thenShowFolder(logs.saveAgain()),
       "click #log-folder": () => thenShowFolder(folder?.choose()),
       "click [data-download]": ({ dataset }) => thenShowFolder(logs.download(Number(dataset.download))),
       "click #log-erase": erase,
@@ -100,8 +101,8 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
     },
     outlivesLink: () => {
       const { pending, busy } = tlog.getSnapshot()
-      // A recording that is just being saved needs nobody.
-      return pending && !busy
+      // What is just being saved needs nobody.
+      return (pending && !busy) || logs.getSnapshot().unsaved > 0
     },
   })
   return screen
@@ -109,9 +110,9 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
 
 /** While a log arrives, its progress is all that changes again and again. */
 function shownFacts(snapshot: LogRecordingSnapshot): readonly unknown[] {
-  const { status, message, error, logs, listing, blocked, expert, session } = snapshot
+  const { status, message, error, logs, listing, blocked, expert, session, unsaved } = snapshot
   return isDownloading(status)
-    ? [status, message, error, logs, listing, blocked, expert, session]
+    ? [status, message, error, logs, listing, blocked, expert, session, unsaved]
     : [snapshot]
 }
 

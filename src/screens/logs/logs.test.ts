@@ -76,7 +76,7 @@ describe("downloading", () => {
     vehicle.logs = [{ id: 1, bytes: LOG, open: true }]
     await done(logs.download(1))
     expect(saved).toEqual([[logFileName(Date.UTC(2022, 2, 5, 23, 59, 42)), LOG]])
-    expect([loss, logs.held()]).toEqual([["日志正在保存。现在关闭，可能需要重新下载。"], {}])
+    expect([loss, logs.held()]).toEqual([["日志尚未保存。现在关闭，可能需要重新下载。"], {}])
     expect(logs.getSnapshot()).toMatchObject({
       busy: false,
       logs: [{ sizeBytes: LOG.length }],
@@ -117,6 +117,24 @@ describe("downloading", () => {
       expect(logs.getSnapshot()).toMatchObject({ busy: false, error: "", progress: undefined })
     },
   )
+})
+
+test("a log that could not be saved outlives its link, and is saved when the user asks", async () => {
+  const { logs, saved, done } = await meet()
+  const screen = createLogsScreen({
+    logs,
+    tlog: new TlogRecorder({ now: Date.now, prepare: vi.fn(), save: vi.fn() }),
+  })
+  const push = vi.spyOn(saved, "push").mockImplementationOnce(() => {
+    throw new Error("请重新选择日志下载目录。")
+  })
+  await done(logs.download(1))
+  expect(logs.getSnapshot().error).toBe("日志保存失败，数据已保留，请重试保存：请重新选择日志下载目录。")
+  logs.detach()
+  expect([logs.held().closing, screen.outlivesLink?.()]).toEqual([expect.stringContaining("尚未保存"), true])
+  await logs.saveAgain()
+  expect(push.mock.calls[1]).toEqual(push.mock.calls[0])
+  expect([saved.length, logs.held(), screen.outlivesLink?.()]).toEqual([1, {}, false])
 })
 
 test("a recording that could not be saved is found without a link, too", async () => {

@@ -111,6 +111,12 @@ function logsCard({ logs, folder }: LogsView): Markup {
         ${destination}
         <p class="hint">文件名：年-月-日-时-分-秒.bin（24 小时制）。优先使用日志 GPS 时间；无有效 GPS 时间时使用本机下载时间。</p>
       </div>`,
+    logs.unsaved > 0 &&
+      html`
+        <div class="log-unsaved">
+          <p data-tone="trouble">${logs.unsaved} 份日志尚未保存。</p>
+          ${button("重试保存日志", { id: "log-save", icon: "save" })}
+        </div>`,
     // Drawn by itself, ten times a second: the list may have hundreds of rows.
     livePart("log-download"),
     dataTable(

@@ -8,7 +8,7 @@ export type NoticeFacts = {
   readonly armingBlocked: boolean
   /** Motors were told to stop, and the vehicle doesn't answer. */
   readonly motorsMayTurn: boolean
-  /** A recording of the link could not be saved, and waits for the user. */
+  /** A log or a recording of the link could not be saved, and waits for the user. */
   readonly recordingUnsaved: boolean
   readonly link: LinkState
   /** The vehicle shows its storage as a disk: its own words. */
@@ -76,7 +76,7 @@ const ROWS: readonly Row[] = [
     facts => facts.recordingUnsaved,
     () => ({
       tone: "warning",
-      title: "tlog 记录未保存",
+      title: "日志未保存",
       text: "数据已保留。请打开“日志记录”页重试保存。",
     }),
   ],
