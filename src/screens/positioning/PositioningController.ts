@@ -98,6 +98,8 @@ export class PositioningController extends EditingController<State, PositioningS
   readonly clock: Scheduler
   readonly #injection: RtcmInjection
   readonly #broadcast: RemoteIdBroadcast
+  /** What the user has not started again since. It outlasts every link. */
+  #interrupted: { readonly cause: string; readonly work: readonly string[] } = { cause: "", work: [] }
 
   constructor(clock: Scheduler) {
     super(FRESH)
@@ -166,6 +168,7 @@ export class PositioningController extends EditingController<State, PositioningS
   startInjection(source: string, stopSource?: () => void): number {
     this.requireLink()
     const token = this.#injection.start(source, stopSource)
+    this.#forgetInterruption(INJECTION)
     this.update({ error: "" })
     return token
   }
@@ -192,6 +195,7 @@ export class PositioningController extends EditingController<State, PositioningS
     if (!confirmed || vehicle?.armed !== false) throw new Error("请在上锁状态确认身份与位置。")
     if (parameterValue(snapshot, "DID_ENABLE") !== 1) throw new Error("请先启用飞控 RID 子系统并重启。")
     validateRemoteIdIdentity(identity)
+    this.#forgetInterruption(BROADCAST)
     this.update({ error: "" })
     await this.#broadcast.start(identity, vehicle.systemId)
   }
@@ -220,7 +224,7 @@ export class PositioningController extends EditingController<State, PositioningS
       otherVehicle: isOtherVehicle(vehicle),
       busy,
       error,
-      interruption: this.farewell,
+      interruption: this.#interruption,
       notice: note,
       fields,
       context: nearestContext(vehicle),
@@ -250,15 +254,26 @@ export class PositioningController extends EditingController<State, PositioningS
     return FRESH
   }
 
+  get #interruption(): string {
+    const { cause, work } = this.#interrupted
+    return work.length > 0 ? `${cause}，${work.join("和 ")}已停止。请重新开始。` : ""
+  }
+
   #tellInterruption(cause: string): void {
-    const active = [
+    const running = [
       ...(this.#injection.isActive ? [INJECTION] : []),
       ...(this.#broadcast.status().ridActive ? [BROADCAST] : []),
     ]
-    if (active.length === 0) return
-    const text = `${cause}，${active.join("和 ")}已停止。请重新开始。`
-    this.bidFarewell(text)
-    this.runtime?.appendStatusEntry("warning", text, true)
+    if (running.length === 0) return
+    const before = this.#interrupted.work
+    const work = [INJECTION, BROADCAST].filter(each => running.includes(each) || before.includes(each))
+    this.#interrupted = { cause, work }
+    this.runtime?.appendStatusEntry("warning", this.#interruption, true)
+  }
+
+  #forgetInterruption(started: string): void {
+    const { cause, work } = this.#interrupted
+    this.#interrupted = { cause, work: work.filter(each => each !== started) }
   }
 
   #receive(envelope: MavlinkEnvelope): void {

@@ -363,6 +363,22 @@ test.each<[string, (bench: Bench) => void, string]>([
   },
 )
 
+test("what a restart has ended is told until it is started again", async () => {
+  const { clock, vehicle, runtime, positioning, adapter, now } = await bench()
+  await positioning.startRid(IDENTITY, true)
+  await adapter.start(NTRIP)
+  for (const _restart of [1, 2]) {
+    vehicle.reboot()
+    await clock.passAsync(6000)
+    await adapter.start(NTRIP)
+    expect(now().interruption).toBe("飞控已重启或更换，Remote ID 发送已停止。请重新开始。")
+  }
+  void runtime.requestParameterList({ strategy: "parameter-protocol" })
+  await clock.passAsync(2000)
+  await positioning.startRid(IDENTITY, true)
+  expect(now().interruption).toBe("")
+})
+
 test("broadcast and injection outlast a silence, in which they send nothing", async () => {
   const { clock, vehicle, positioning, adapter, peer, now } = await bench()
   await positioning.startRid(IDENTITY, true)
