@@ -18,6 +18,9 @@ export type RadioOptions = {
 
 const LONGEST_QUEUE_MS = 200
 
+/** What lies between the others and the vehicle. A network takes all that it is given, and lets it wait. */
+export type WayUp = { readonly bytesPerS: number; readonly latencyMs: number }
+
 /** What happens to a message on its way. */
 export type Mishap = {
   /** Only to those messages for which this is true. */
@@ -42,6 +45,7 @@ export class Radio {
   readonly component: number
   /** Neither says nor hears anything. */
   silent = false
+  wayUp: WayUp = { bytesPerS: Number.POSITIVE_INFINITY, latencyMs: 0 }
   /** While there is one, everything said is signed, and what isn't signed with it is ignored. */
   signingKey: Uint8Array | undefined
   /** As on USB: it signs, but listens to everybody. */
@@ -51,6 +55,7 @@ export class Radio {
   readonly #latencyMs: number
   readonly #bytesPerS: number
   #freeAtMs = 0
+  #wayUpFreeAtMs = 0
   readonly #links = new Map<Link, FrameReader>()
   readonly #hearers = new Map<string, Hearer>()
   readonly #heard: HeardFrame[] = []
@@ -136,7 +141,10 @@ export class Radio {
     this.#links.set(far, reader)
     return {
       receive: bytes => {
-        for (const frame of this.silent ? [] : reader.push(bytes)) this.#hear(frame)
+        const hear = () => {
+          for (const frame of this.silent ? [] : reader.push(bytes)) this.#hear(frame)
+        }
+        this.later(hear, this.#waitOnWayUp(bytes.length))
       },
       close: () => void this.#links.delete(far),
     }
@@ -180,6 +188,13 @@ export class Radio {
   #keep(timer: Cancellable): Cancellable {
     this.#timers.add(timer)
     return timer
+  }
+
+  #waitOnWayUp(byteLength: number): number {
+    const { bytesPerS, latencyMs } = this.wayUp
+    const nowMs = this.clock.nowMs()
+    this.#wayUpFreeAtMs = Math.max(nowMs, this.#wayUpFreeAtMs) + (byteLength * 1000) / bytesPerS
+    return this.#wayUpFreeAtMs - nowMs + latencyMs
   }
 
   #hear(frame: HeardFrame): void {

@@ -161,10 +161,8 @@ export class InjectionCard {
   }
 }
 
-function stateLine(
-  { active, source, frames, bytes, bytesPerSecond, crcErrors, ageMs, types, leftOutAgeMs }: InjectionStatus,
-  isSilent: boolean,
-): Markup {
+function stateLine(injection: InjectionStatus, isSilent: boolean): Markup {
+  const { active, source, frames, bytes, bytesPerSecond, crcErrors, ageMs, leftOutAgeMs } = injection
   const facts = [
     source,
     `已发送 ${frames} 帧 / ${bytes} 字节`,
@@ -173,11 +171,15 @@ function stateLine(
     ageMs !== undefined && `最近发送 ${(ageMs / 1000).toFixed(1)} 秒前`,
   ]
   const isOverdue = active && (ageMs ?? 0) > OVERDUE_MS
-  const isPartial = active && !isSilent && (leftOutAgeMs ?? Number.POSITIVE_INFINITY) < LEFT_OUT_SHOWN_MS
-  const received =
-    types.size > 0 ? chip("正在接收并注入", "accent") : chip("尚未收到 RTCM3 差分帧", "warning")
-  const running = isSilent ? chip("等待飞控恢复通信", "warning") : received
-  return html`${active ? running : chip("已停止")} · ${facts.filter(Boolean).join(" · ")}
+  const isHeard = !isSilent && !injection.isUnanswered
+  const isPartial = active && isHeard && (leftOutAgeMs ?? Number.POSITIVE_INFINITY) < LEFT_OUT_SHOWN_MS
+  return html`${active ? progress(injection, isSilent) : chip("已停止")} · ${facts.filter(Boolean).join(" · ")}
     ${isOverdue && html` · ${chip("差分数据已超时", "warning")}`}
     ${isPartial && html` · ${chip("链路太慢，只送出部分差分。请降低基站的输出频率", "warning")}`}`
+}
+
+function progress({ types, isUnanswered }: InjectionStatus, isSilent: boolean): Markup {
+  if (isSilent) return chip("等待飞控恢复通信", "warning")
+  if (isUnanswered) return chip("飞控没有应答，已暂停注入。请检查上行链路", "warning")
+  return types.size > 0 ? chip("正在接收并注入", "accent") : chip("尚未收到 RTCM3 差分帧", "warning")
 }

@@ -112,6 +112,9 @@ export class PositioningController extends EditingController<State, PositioningS
         await runtime.sendPositioning(message)
         return true
       },
+      awaitAnswer: async () => {
+        await this.pass(SENDING).runtime.requestMessageOnce(MAVLINK_MESSAGE_IDS.GPS_RAW_INT)
+      },
       emit: () => this.emit(),
       // It ended by itself, perhaps in flight, when nobody looks at this screen.
       showError: error => {

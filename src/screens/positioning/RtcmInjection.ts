@@ -12,15 +12,15 @@ import { fragmentRtcmForMavlink, RtcmFrameExtractor, sequenceAfter } from "./rtc
 
 const MOST_QUEUED_BYTES = 65_536
 const LONGEST_WAIT_MS = 2000
-const LOOK_AGAIN_MS = 100
-/** A file would be on its way as a whole before the vehicle's first echo, and every command behind it. */
-const FILE_PATIENCE_MS = 5000
+const LOOK_AGAIN_MS = 50
 
 /** What the injection and the Remote ID broadcast need of their controller. */
 export type PositioningSender = {
   readonly clock: Scheduler
   /** False when nothing was sent, because nobody knows who listens. Fails without a link. */
   readonly send: (message: MavlinkMessage) => Promise<boolean>
+  /** Sends a harmless command, and fails when no answer comes. */
+  readonly awaitAnswer: () => Promise<void>
   readonly emit: () => void
   readonly showError: (text: string) => void
 }
@@ -40,6 +40,8 @@ export type InjectionStatus = {
   readonly types: ReadonlyMap<number, number>
   /** So long ago the link last had no room for a frame. */
   readonly leftOutAgeMs: number | undefined
+  /** Nothing more is sent until the vehicle answers. */
+  readonly isUnanswered: boolean
 }
 
 type Run = {
@@ -70,12 +72,13 @@ export class RtcmInjection {
   #token = 0
   #isActive = false
   #stopSource: (() => void) | undefined
-  #echo: EchoWatch | undefined
+  #echo: EchoWatch
   /** Goes on across runs: the vehicle may still hold fragments under the last number. */
   #sequence = 0
 
   constructor(sender: PositioningSender) {
     this.#sender = sender
+    this.#echo = new EchoWatch(sender)
   }
 
   get isActive(): boolean {
@@ -96,6 +99,7 @@ export class RtcmInjection {
       discarded: extractor.discarded,
       types: new Map(extractor.types),
       leftOutAgeMs: leftOutMs === undefined ? undefined : nowMs - leftOutMs,
+      isUnanswered: this.#isActive && this.#echo.isUnanswered,
     }
   }
 
@@ -105,12 +109,13 @@ export class RtcmInjection {
     this.#run = newRun(source, this.#sender.clock.nowMs())
     this.#stopSource = stopSource
     this.#isActive = true
-    this.#echo = new EchoWatch(this.#sender, stopSource ? 0 : FILE_PATIENCE_MS)
-    return this.#token
+    const token = this.#token
+    void this.#echo.keepAsking(() => this.#isRunning(token))
+    return token
   }
 
   hearEcho(echo: MessageOf<"TIMESYNC">): void {
-    this.#echo?.hear(echo)
+    this.#echo.hear(echo)
   }
 
   /** Completes when the frames that these bytes complete have been sent, or left out. */
@@ -144,8 +149,6 @@ export class RtcmInjection {
     this.#stopSource = undefined
     this.#isActive = false
     this.#token++
-    this.#echo?.end()
-    this.#echo = undefined
     stopSource?.()
     this.#sender.emit()
   }
@@ -159,6 +162,7 @@ export class RtcmInjection {
   /** A send that hangs on a link that is gone must not hold up the next link. */
   forgetLink(): void {
     this.#chain = newChain()
+    this.#echo = new EchoWatch(this.#sender)
   }
 
   #isRunning(token: number): boolean {
@@ -171,12 +175,13 @@ export class RtcmInjection {
     for (const frame of run.extractor.push(chunk)) {
       // With an old frame goes all that waits behind it: the next ones then come whole, not each without its last frames.
       if (receivedMs <= (run.leftOutMs ?? Number.NEGATIVE_INFINITY)) continue
-      if (!(await this.#findsRoom(receivedMs))) {
+      const messages = fragmentRtcmForMavlink(frame, this.#sequence)
+      if (!(await this.#findsRoom(messages.length, receivedMs, token))) {
         run.leftOutMs = this.#sender.clock.nowMs()
         continue
       }
       if (!this.#isRunning(token)) return
-      const wasSent = await this.#sendFrame(frame, token)
+      const wasSent = await this.#sendAll(messages, token)
       if (!this.#isRunning(token)) return
       this.#sequence = sequenceAfter(frame, this.#sequence)
       if (!wasSent) {
@@ -192,21 +197,22 @@ export class RtcmInjection {
   }
 
   /** Whether the link has room before the frame gets old. One of a file never does. */
-  async #findsRoom(receivedMs: number): Promise<boolean> {
+  async #findsRoom(messages: number, receivedMs: number, token: number): Promise<boolean> {
     const { clock } = this.#sender
-    while (this.#echo && (!this.#stopSource || clock.nowMs() - receivedMs <= LONGEST_WAIT_MS)) {
-      if (!this.#echo.isFull) return true
+    while (this.#isRunning(token) && (!this.#stopSource || clock.nowMs() - receivedMs <= LONGEST_WAIT_MS)) {
+      if (this.#echo.hasRoomFor(messages)) return true
       await sleepOn(clock, LOOK_AGAIN_MS)
     }
     return false
   }
 
-  async #sendFrame(frame: Uint8Array, token: number): Promise<boolean> {
-    for (const message of fragmentRtcmForMavlink(frame, this.#sequence)) {
+  async #sendAll(messages: readonly MavlinkMessage[], token: number): Promise<boolean> {
+    for (const message of messages) {
       if (!(await this.#sender.send(message))) return false
-      this.#echo?.countSent()
+      this.#echo.countSent()
       if (!this.#isRunning(token)) return false
     }
+    this.#echo.ask()
     return true
   }
 }
