@@ -43,16 +43,19 @@ export function drawLiveParts(root: HTMLElement, contents: LiveContents): void {
 export type Followed = Pick<SnapshotSource<unknown>, "subscribe"> & {
   /** Called before each drawing, whatever it is for. */
   readonly drawing?: () => void
+  /** The vehicle is gone or silent: what waits was meant for it. */
+  readonly onVehicleLost?: (listener: () => void) => () => void
 }
 
 /** For a source that has live values in its snapshot. `facts` names all else that the page shows, compared by identity. */
 export function whenChanged<Snapshot>(
-  source: SnapshotSource<Snapshot>,
+  source: SnapshotSource<Snapshot> & Pick<Followed, "onVehicleLost">,
   facts: (snapshot: Snapshot) => readonly unknown[],
 ): Followed {
   /** Of the page as it was drawn. A click draws, too, and may meet a fact that grows old of which nobody was told. */
   let shown: readonly unknown[] | undefined
   return {
+    ...(source.onVehicleLost && { onVehicleLost: source.onVehicleLost }),
     subscribe: listener =>
       source.subscribe(() => {
         if (!sameItems(shown, facts(source.getSnapshot()))) listener()

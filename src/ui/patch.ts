@@ -8,7 +8,7 @@
 import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
-import { fieldsInUse, isAheadOfMarkup, isInUse, isTextField, type TextField } from "./typedText"
+import { fieldsInUse, isAheadOfMarkup, isInUse, isPending, isTextField } from "./typedText"
 
 /** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
@@ -48,12 +48,29 @@ type Drawing = { text: string; readonly changes: MutationObserver; touched: bool
 
 const drawings = new WeakMap<Element, Drawing>()
 
-/** Where the user types. Such a field is disabled once it was left: a number is typed whole or not at all. */
-let openFields: readonly Element[] = []
+/**
+ * Controls that the user goes on with. The markup can't disable them: they get `aria-disabled` until it enables them, or
+ * he has left them.
+ */
+let staysOpen: (control: Element) => boolean = () => false
 let isLeftOpen = false
+let areAllOpen = false
 
 /** Takes text from an input method, which must not be disturbed until the text is complete. */
 let composing: EventTarget | null = null
+
+/** What a drawing has left open although the markup disables it. */
+export const LEFT_OPEN = "[aria-disabled=true]"
+
+/** A drawing that disables nothing. What the user does with a control that is `LEFT_OPEN` must wait: see entries.ts. */
+export function keepControlsOpen(draw: () => void): void {
+  areAllOpen = true
+  try {
+    draw()
+  } finally {
+    areAllOpen = false
+  }
+}
 
 export function corvanePatchHTML(target: Element, markup: Markup | string): void {
   const text = String(markup)
@@ -62,18 +79,21 @@ export function corvanePatchHTML(target: Element, markup: Markup | string): void
   if (drawing.text === text && !drawing.touched) {
     // Nothing to draw, but a control that the user has changed must show what the markup says.
     for (const field of target.querySelectorAll("input,select,textarea")) {
-      if (!isInIsland(field, target) && !isBeingTyped(field, document.activeElement)) followMarkup(field)
+      if (!isInIsland(field, target) && !isEntered(field, document.activeElement)) followMarkup(field)
     }
     return
   }
   const template = document.createElement("template")
   template.innerHTML = text
   globalThis.corvaneParameterHelp?.prepare(template.content)
-  // A button that stops something dangerous needs the focus more than the field does.
-  openFields = template.content.querySelector("[data-takes-focus]") ? [] : fieldsInUse()
+  // A number is typed whole or not at all. But a button that stops something dangerous needs the focus more than the
+  // field does, and what it stops is never started late.
+  const inUse: readonly Element[] = fieldsInUse()
+  const isDangerous = template.content.querySelector("[data-takes-focus]") !== null
+  staysOpen = control => !isDangerous && (areAllOpen || inUse.includes(control))
   isLeftOpen = false
   morphPreservingFocus(target, template.content)
-  openFields = []
+  staysOpen = () => false
   drawing.changes.takeRecords()
   drawing.text = text
   drawing.touched = isLeftOpen
@@ -183,15 +203,16 @@ function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
   if (live.hasAttribute("data-island") && next.hasAttribute("data-island")) return
   // Most of a page stays as it is from one drawing to the next, and the browser sees that much faster.
   if (live.isEqualNode(next) && !next.matches(HOLDS_MORE) && !next.querySelector(HOLDS_MORE)) return
-  // The user is typing, and the markup holds the value from before, or that of an entry before this one.
-  const typed =
-    isBeingTyped(live, focused) &&
-    isTextField(next) &&
-    (next.value === live.defaultValue || isAheadOfMarkup(live))
+  const isAhead = isEntered(live, focused) && !bringsNews(live, next)
+  if (next.hasAttribute("disabled") && !live.hasAttribute("disabled") && staysOpen(live)) {
+    isLeftOpen = true
+    next.removeAttribute("disabled")
+    next.setAttribute("aria-disabled", "true")
+  }
   copyAttributes(live, next)
   globalThis.corvaneParameterHelp?.copy(live, next)
   morphChildren(live, next, focused)
-  if (!typed && live !== composing) followMarkup(live)
+  if (!isAhead && live !== composing) followMarkup(live)
 }
 
 function copyAttributes(live: Element, next: Element): void {
@@ -201,10 +222,6 @@ function copyAttributes(live: Element, next: Element): void {
     if (!next.hasAttribute(name) && !(keepsOpen && name === "open")) live.removeAttribute(name)
   }
   for (const name of next.getAttributeNames()) {
-    if (name === "disabled" && openFields.includes(live)) {
-      isLeftOpen = true
-      continue
-    }
     const value = next.getAttribute(name) ?? ""
     if (live.getAttribute(name) !== value && !(keepsOpen && name === "open")) live.setAttribute(name, value)
   }
@@ -214,9 +231,15 @@ function isTicked(input: HTMLInputElement): boolean {
   return input.type === "checkbox" || input.type === "radio"
 }
 
-function isBeingTyped(element: Element, focused: Element | null): element is TextField {
-  return isTextField(element) && isInUse(element, focused) && element.value !== element.defaultValue
+/** It shows what the user wants, and not what the markup says. */
+function isEntered(control: Element, focused: Element | null): boolean {
+  if (!isTextField(control)) return isPending(control)
+  return isInUse(control, focused) && control.value !== control.defaultValue
 }
+
+/** False while the markup holds the text from before the user typed, or that of an entry before his last. */
+const bringsNews = (live: Element, next: Element): boolean =>
+  isTextField(live) && isTextField(next) && next.value !== live.defaultValue && !isAheadOfMarkup(live)
 
 /** Gives a control the value that its markup says. */
 function followMarkup(field: Element): void {

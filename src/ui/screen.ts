@@ -10,12 +10,12 @@
 import { errorText } from "../basics/errorText"
 import type { ConfirmOptions, PageView } from "../contracts/pages"
 import { dialogs } from "./dialogs"
+import { Entries } from "./entries"
 import type { Markup } from "./html"
 import { drawLiveParts, type Followed, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
 import { findsNumberFault } from "./numberFields"
-import { corvanePatchHTML } from "./patch"
+import { corvanePatchHTML, keepControlsOpen } from "./patch"
 import { isClicking } from "./secondClick"
-import { isTextField, keepText, type TextField } from "./typedText"
 
 /** Any element, with the fields that only controls have. */
 export type EventElement = HTMLElement & {
@@ -69,32 +69,29 @@ type Shown = {
   frame: number | undefined
   readonly leave: (() => void)[]
   readonly left: AbortController
+  readonly entries: Entries
   failure: string
-  /** Fields whose action has ended, with the text that it was given. */
-  readonly answered: Map<TextField, string>
 }
 
 /** These events don't rise through the page. They are caught on their way down. */
 const CAUGHT_EARLY = new Set(["blur", "error", "focus", "load", "scroll", "toggle"])
 
-/** What `feedbackLine` says when something has failed. */
-const TROUBLE = ".feedback-line [data-tone=trouble]"
-
 export function createScreen(options: ScreenOptions): Screen {
   let shown: Shown | undefined
-  /** Until every change that was entered has been dealt with. */
-  let changing: Promise<void> | undefined
 
   const drawLive = (root: HTMLElement) => options.live && drawLiveParts(root, options.live())
   const drawNow = (screen: Shown) => {
     if (screen.frame !== undefined) cancelAnimationFrame(screen.frame)
     screen.frame = undefined
     for (const source of options.follow) source.drawing?.()
-    corvanePatchHTML(screen.root, options.draw(screen.variant))
-    drawLive(screen.root)
-    options.drawn?.(screen.root)
-    for (const [field, given] of screen.answered) if (field.value === given) field.value = field.defaultValue
-    screen.answered.clear()
+    const draw = () => {
+      corvanePatchHTML(screen.root, options.draw(screen.variant))
+      drawLive(screen.root)
+      options.drawn?.(screen.root)
+    }
+    if (screen.entries.areWritten) keepControlsOpen(draw)
+    else draw()
+    screen.entries.springBack()
   }
   const drawSoon = (screen: Shown): number =>
     requestAnimationFrame(() => {
@@ -124,32 +121,12 @@ export function createScreen(options: ScreenOptions): Screen {
     }
     redraw()
   }
-  const change = async (element: EventElement, action: () => unknown) => {
-    const [screen, given, before] = [shown, element.value, isTextField(element) ? changing : undefined]
-    // A number that was entered while the last one is being written waits for it, unless that one has failed: first
-    // the user must see that. Whoever types in the field again will enter it again.
-    const isWanted = async () => {
-      await before
-      if (screen && screen === shown) drawNow(screen)
-      return screen === shown && element.value === given && !screen?.root.querySelector(TROUBLE)
-    }
-    if (!before || (await isWanted())) await act(action)
-    if (given !== undefined && isTextField(element)) shown?.answered.set(element, given)
-    redraw()
-  }
-  const asHandler =
-    (action: ScreenActions[string]): ScreenEvents[string] =>
-    (element, event) => {
-      const run = () => action(element, event)
-      if (event.type !== "change") return void act(run)
-      const ended = keepText(element, () => change(element, run)).then(() => {
-        if (changing === ended) changing = undefined
-      })
-      changing = ended
-    }
   const handlers = [
     ...Object.entries(options.on ?? {}),
-    ...Object.entries(options.actions ?? {}).map(([name, action]) => [name, asHandler(action)] as const),
+    ...Object.entries(options.actions ?? {}).map(([name, action]): [string, ScreenEvents[string]] => [
+      name,
+      (element, event) => shown?.entries.take(element, event, () => action(element, event)),
+    ]),
   ]
   const unmount = () => {
     if (!shown) return
@@ -172,17 +149,27 @@ export function createScreen(options: ScreenOptions): Screen {
       const root = document.createElement("div")
       root.className = "page"
       container.replaceChildren(root)
-      shown = {
+      const screen: Shown = {
         container,
         root,
         variant,
         frame: undefined,
         leave: [],
         left: new AbortController(),
+        entries: new Entries({
+          root,
+          isShown: () => shown === screen,
+          draw: () => drawNow(screen),
+          redraw,
+          act,
+        }),
         failure: "",
-        answered: new Map(),
       }
-      for (const source of options.follow) shown.leave.push(source.subscribe(redraw))
+      shown = screen
+      for (const source of options.follow) {
+        shown.leave.push(source.subscribe(redraw))
+        if (source.onVehicleLost) shown.leave.push(source.onVehicleLost(screen.entries.noteLoss))
+      }
       for (const [name, handler] of handlers)
         listen(root, name, (element, event) => {
           if (event.type === "input") redrawAfterTyping()

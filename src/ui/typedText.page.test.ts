@@ -62,7 +62,7 @@ test.each([
 })
 
 test("a number that is entered during a write is written whole, and not at all when that write fails", async () => {
-  const isLocked = () => field.matches(":disabled")
+  const isLocked = () => field.matches("[aria-disabled=true]")
   await userEvent.fill(field, "1")
   await userEvent.keyboard("{Tab}")
   await expect.poll(isLocked).toBe(true)

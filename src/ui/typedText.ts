@@ -14,7 +14,7 @@ export function isTextField(element: unknown): element is TextField {
 /** What was last entered into a field, and how many of its entries are still being dealt with. */
 const entered = new WeakMap<Element, { text: string; pending: number }>()
 
-const isPending = (field: Element): boolean => (entered.get(field)?.pending ?? 0) > 0
+export const isPending = (field: Element): boolean => (entered.get(field)?.pending ?? 0) > 0
 
 /** While this runs, the field shows what was entered. */
 export async function keepText(field: Element, run: () => Promise<void>): Promise<void> {

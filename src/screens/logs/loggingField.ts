@@ -54,6 +54,7 @@ const optionsOf = ({ id, meta }: LoggingField): readonly ParameterOption[] =>
 const writes = ({ id, editable }: LoggingField, value: number) => ({
   "data-log-id": id,
   "data-log-value": value,
+  "data-sets-value": true,
   disabled: !editable,
 })
 

@@ -136,6 +136,7 @@ function optionButtons(vtx: Vtx): Markup {
     button(html`${VTX_OPTION_LABELS[bit] ?? label}<small> [ ${label} ]</small>`, {
       "data-bit": bit,
       "aria-pressed": String(hasBit(live ?? 0, bit)),
+      "data-sets-value": true,
       title: label,
       disabled: isLocked(vtx) || live === undefined || !vtx.configurationAvailable,
     }),

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { userEvent } from "vitest/browser"
+import { sleep } from "../basics/deadlines"
+import { button, createScreen, feedbackLine, html, type Screen, switchBox, textField } from "./kit"
+
+let screen: Screen
+let main: HTMLElement
+let begun: string[]
+/** What else the page shows. */
+let facts: { blocked: boolean; label: string; canStop: boolean }
+let loseVehicle: () => void
+/** Ends the write that is under way. */
+let finishWrite: (failure?: Error) => void
+
+beforeEach(() => {
+  document.body.innerHTML = "<main></main>"
+  main = document.querySelector("main") as HTMLElement
+  begun = []
+  facts = { blocked: false, label: "一键禁用", canStop: false }
+  let [busy, isOn] = [false, false]
+  const write = async (what: string) => {
+    if (busy) throw new Error("正在写入。")
+    if (what === "rate x") throw new Error("请输入整数。")
+    begun.push(what)
+    busy = true
+    await new Promise<void>((resolve, reject) => {
+      finishWrite = failure => (failure ? reject(failure) : resolve())
+    }).finally(() => {
+      busy = false
+    })
+  }
+  const onVehicleLost = (listener: () => void) => {
+    loseVehicle = listener
+    return () => {}
+  }
+  screen = createScreen({
+    follow: [{ subscribe: () => () => {}, onVehicleLost }],
+    draw: () => {
+      const disabled = busy || facts.blocked
+      return html`
+        ${textField({ id: "rate", value: 10, disabled })} ${switchBox("", { id: "on", checked: isOn, disabled })}
+        ${button(facts.label, { id: "off", disabled })} ${facts.canStop && button("停止", { "data-takes-focus": true })}
+        ${feedbackLine({ error: screen.failure() })}`
+    },
+    actions: {
+      "change #rate": ({ value }) => write(`rate ${value}`),
+      "change #on": async ({ checked = false }) => {
+        await write(`on ${checked}`)
+        isOn = checked
+      },
+      "click #off": () => write("off"),
+    },
+  })
+  screen.mount(main)
+})
+afterEach(() => vi.restoreAllMocks())
+
+const find = (selector: string) => main.querySelector(selector) as HTMLInputElement
+const trouble = () => main.querySelector("[data-tone=trouble]")?.textContent?.trim() ?? ""
+const enterRate = async (text: string) => {
+  await userEvent.fill(find("#rate"), text)
+  await userEvent.keyboard("{Enter}")
+}
+
+test("what is done with other controls waits for the value that is written, in order, and is shown meanwhile", async () => {
+  await enterRate("12")
+  find("#on").click()
+  find("#off").click()
+  for (const count of [1, 2, 3]) {
+    await expect.poll(() => begun.length).toBe(count)
+    expect(find("#on").checked).toBe(true)
+    finishWrite()
+  }
+  expect(begun).toEqual(["rate 12", "on true", "off"])
+})
+
+test.each<[string, () => void]>([
+  ["the vehicle is armed", () => Object.assign(facts, { blocked: true })],
+  ["the vehicle falls silent for a moment", () => loseVehicle()],
+  ["the button says something else", () => Object.assign(facts, { label: "启用" })],
+  ["the value is refused", () => finishWrite(new Error("飞控拒绝。"))],
+  ["it takes three seconds", () => vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3000)],
+  ["the page is left", () => screen.unmount()],
+])("a button that was pressed while a value was written does nothing once %s", async (_name, happen) => {
+  await enterRate("12")
+  find("#off").click()
+  happen()
+  finishWrite()
+  await sleep(100)
+  await expect.poll(() => [begun.join(), trouble() !== ""]).toEqual(["rate 12", main.firstChild !== null])
+})
+
+test("where something dangerous can be stopped, nothing waits", async () => {
+  facts.canStop = true
+  await enterRate("12")
+  await expect.poll(() => find("#off").matches(":disabled")).toBe(true)
+  finishWrite()
+})
