@@ -96,3 +96,10 @@ test("where something dangerous can be stopped, nothing waits", async () => {
   await expect.poll(() => find("#off").matches(":disabled")).toBe(true)
   finishWrite()
 })
+
+test("a refused number is told, although the next control was used in the same go", async () => {
+  await userEvent.fill(find("#rate"), "x")
+  await userEvent.click(find("#on"))
+  finishWrite()
+  await expect.poll(() => [begun.join(), trouble()]).toEqual(["on true", "请输入整数。"])
+})

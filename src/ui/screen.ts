@@ -71,6 +71,8 @@ type Shown = {
   readonly left: AbortController
   readonly entries: Entries
   failure: string
+  /** False until its words are on the screen. */
+  isFailureTold: boolean
 }
 
 /** These events don't rise through the page. They are caught on their way down. */
@@ -92,6 +94,7 @@ export function createScreen(options: ScreenOptions): Screen {
     if (screen.entries.areWritten) keepControlsOpen(draw)
     else draw()
     screen.entries.springBack()
+    screen.isFailureTold = true
   }
   const drawSoon = (screen: Shown): number =>
     requestAnimationFrame(() => {
@@ -112,12 +115,13 @@ export function createScreen(options: ScreenOptions): Screen {
   }
   const act = async (action: () => unknown) => {
     const screen = shown
-    if (screen) screen.failure = ""
+    // Whoever has gone on at once doesn't know yet that his number was refused.
+    if (screen?.isFailureTold) screen.failure = ""
     redraw()
     try {
       await action()
     } catch (failure) {
-      if (screen) screen.failure = errorText(failure, "操作失败。")
+      if (screen) Object.assign(screen, { failure: errorText(failure, "操作失败。"), isFailureTold: false })
     }
     redraw()
   }
@@ -164,6 +168,7 @@ export function createScreen(options: ScreenOptions): Screen {
           act,
         }),
         failure: "",
+        isFailureTold: true,
       }
       shown = screen
       for (const source of options.follow) {
