@@ -11,6 +11,7 @@ import {
   type Area,
   contains,
   draggedArea,
+  isScrolling,
   lineMark,
   MarkLayer,
   nearestPoint,
@@ -90,7 +91,7 @@ export class SeriesPointer {
     const factor = wheelFactor(event, this.#surface.height)
     const { x, y } = this.#shares(position)
     const axis = this.#axisAt(position)
-    if (!axis && !contains(this.#plot, position)) return
+    if ((!axis && !contains(this.#plot, position)) || isScrolling(event)) return
     event.preventDefault()
     if (axis) {
       this.#actions.showValues(axis.series.id, zoomFreely(axis.span, factor, y))

@@ -90,14 +90,16 @@ function drawMap(canvas: ChartCanvas, map: PreparedMap): void {
   drawTexts(surface, plot, { ...map, timeAt, frequencyAt })
 
   const redraw = () => drawMap(canvas, map)
-  const zoom = (factor: number, across: number, up: number) => {
+  const zoom = (factor: number, across: number, up: number): boolean => {
+    if (factor > 1 && isWhole(x, full.x) && isWhole(y, full.y)) return false
     view.x = zoomSpan(x, factor, across, full.x)
     view.y = logX
       ? exponents(zoomSpan(logarithms(y), factor, up, logarithms(full.y)))
       : zoomSpan(y, factor, up, full.y)
     redraw()
+    return true
   }
-  canvas.lrZoom = factor => zoom(factor, 0.5, 0.5)
+  canvas.lrZoom = factor => void zoom(factor, 0.5, 0.5)
   canvas.lrAuto = () => {
     Object.assign(view, full)
     redraw()
@@ -205,6 +207,10 @@ function widen([low, high]: Span): Span {
   if (!Number.isFinite(low) || !Number.isFinite(high)) return [0, 1]
   return [low, high === low ? high + 1 : high]
 }
+
+/** But for what rounding takes. */
+const isWhole = ([low, high]: Span, bounds: Span): boolean =>
+  high - low > (bounds[1] - bounds[0]) * (1 - 1e-9)
 
 function logarithms([low, high]: Span): Span {
   return [Math.log(low), Math.log(high)]

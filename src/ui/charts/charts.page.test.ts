@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest"
 import { userEvent } from "vitest/browser"
+import { sleep } from "../../basics/deadlines"
 import type { HeatmapFrame, SpectrumResult } from "../../contracts/spectrum"
 import { LineChart } from "./LineChart"
 import { SeriesChart, type SeriesChartView } from "./SeriesChart"
@@ -13,10 +14,11 @@ beforeEach(() => {
   canvas = document.querySelector("canvas") as ChartCanvas
 })
 
-function send(type: string, x: number, y: number, more: WheelEventInit = {}): void {
+/** Answers whether the browser may still do something with it, such as scroll the page. */
+function send(type: string, x: number, y: number, more: WheelEventInit = {}): boolean {
   const box = canvas.getBoundingClientRect()
   const at = { clientX: box.left + x, clientY: box.top + y, bubbles: true, cancelable: true, ...more }
-  canvas.dispatchEvent(type === "wheel" ? new WheelEvent(type, at) : new PointerEvent(type, at))
+  return canvas.dispatchEvent(type === "wheel" ? new WheelEvent(type, at) : new PointerEvent(type, at))
 }
 
 const picture = () => canvas.toDataURL()
@@ -125,7 +127,7 @@ test("a chart leaves nothing behind for the next one on its canvas", () => {
 
 // ---- Heat map: the plot stands from 70 to 980 and from 30 to 235
 
-test("the map stays empty where nothing was sampled", () => {
+test("the map stays empty where nothing was sampled, and leaves the wheel to whoever scrolls past", async () => {
   const psd = { x: Float64Array.of(1, 1, 1), y: Float64Array.of(1, 1, 1), z: Float64Array.of(1, 1, 1) }
   const frame = (start: number): HeatmapFrame => ({ start, end: start + 1, time: start + 0.5, psd })
   const times = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]
@@ -142,4 +144,9 @@ test("the map stays empty where nothing was sampled", () => {
   expect(canvas.dataset.hover).toBe("此时间格没有采样")
   send("pointermove", 100, 100)
   expect(canvas.dataset.hover).toBe("3.5 s · 2 Hz · 1 rad/s/√Hz")
+
+  const turn = (deltaY: number) => send("wheel", 500, 100, { deltaY })
+  const scrolls = [turn(100), turn(-100)]
+  await sleep(500)
+  expect([...scrolls, turn(-100), turn(100)]).toEqual([true, true, false, false])
 })

@@ -42,7 +42,9 @@ export function pointWithKeys(surface: Surface, area: Area, marks: MarkLayer): v
     const pixels = event.shiftKey ? 1 : STEP_PX
     const { x, y } = cross()
     if (step) move(step[0] * pixels, step[1] * pixels)
-    else if (deltaY) canvas.dispatchEvent(new WheelEvent("wheel", { ...eventAt(surface, x, y), deltaY }))
+    else if (deltaY)
+      // Nobody else hears it: it scrolls nothing.
+      canvas.dispatchEvent(new WheelEvent("wheel", { ...eventAt(surface, x, y), deltaY, bubbles: false }))
     else if (event.key === "Enter")
       canvas.dispatchEvent(new MouseEvent("dblclick", eventAt(surface, x, area.y / 2)))
     else return

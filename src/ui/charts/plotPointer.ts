@@ -5,6 +5,7 @@ import {
   type Area,
   contains,
   draggedArea,
+  isScrolling,
   MarkLayer,
   type Position,
   pointerPosition,
@@ -17,7 +18,8 @@ import {
 } from "./surface"
 
 export type PlotPointing = {
-  readonly zoom: (factor: number, across: number, up: number) => void
+  /** Answers whether it could. If not, the wheel scrolls the page. */
+  readonly zoom: (factor: number, across: number, up: number) => boolean
   readonly redraw: () => void
   /** Corners as shares of the plot: from the lower left one to the upper right one. */
   readonly select: (from: Position, to: Position) => void
@@ -41,10 +43,9 @@ export function followPlotPointer(
   pointWithKeys(surface, plot, marks)
   canvas.onwheel = event => {
     const position = pointerPosition(surface, event)
-    if (!contains(plot, position)) return
-    event.preventDefault()
+    if (!contains(plot, position) || isScrolling(event)) return
     const { x, y } = shares(position)
-    zoom(wheelFactor(event, surface.height), x, y)
+    if (zoom(wheelFactor(event, surface.height), x, y)) event.preventDefault()
   }
   canvas.onpointerdown = event => {
     const position = pointerPosition(surface, event)

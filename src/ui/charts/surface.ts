@@ -42,6 +42,7 @@ const HANDLERS = [
 
 /** Another chart may have been here before: nothing of it stays. */
 export function setupCanvas(canvas: ChartCanvas): Surface {
+  addEventListener("wheel", noteScroll, { passive: true })
   for (const handler of HANDLERS) canvas[handler] = null
   for (const action of ["lrZoom", "lrAuto", "lrAlign"] as const) delete canvas[action]
   const width = Math.max(SMALLEST_WIDTH, canvas.clientWidth || USUAL_WIDTH)
@@ -89,6 +90,17 @@ export function draggedArea(plot: Area, from: Position, to: Position): Area {
   const [left, top] = [Math.min(one.x, other.x), Math.min(one.y, other.y)]
   return { x: left, y: top, width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) }
 }
+
+/** Turns of the wheel that follow each other so quickly are one. */
+const SAME_TURN_MS = 400
+let scrolledAtMs = Number.NEGATIVE_INFINITY
+
+function noteScroll({ defaultPrevented, timeStamp }: WheelEvent): void {
+  if (!defaultPrevented) scrolledAtMs = timeStamp
+}
+
+/** Who scrolls the page wants to get past a chart that comes under the pointer, and not to zoom it. */
+export const isScrolling = ({ timeStamp }: WheelEvent): boolean => timeStamp - scrolledAtMs < SAME_TURN_MS
 
 /** Above 1 zooms out. One turn changes a span by at most a half. */
 export function wheelFactor(event: WheelEvent, height: number): number {
