@@ -8,7 +8,7 @@ const FAILED = 4
 /** A vehicle ends a forwarding that nobody renews. */
 const FORWARDS_MS = 5000
 
-playStories("the CAN bus that is shown is the one forwarded", 40, async story => {
+playStories("the CAN bus that was chosen last is shown, and forwarded", 40, async story => {
   const latencyMs = story.pick([5, 60, 300, 900])
   const loss = latencyMs === 60 ? 0.1 : 0
   const hasSecondBus = story.chance(0.5)
@@ -27,10 +27,11 @@ playStories("the CAN bus that is shown is the one forwarded", 40, async story =>
   vehicle.whenHearing("*", weak)
   vehicle.whenSaying("COMMAND_ACK", weak)
 
+  let chosen = 0
   for (let step = 0; step < 6; step++) {
-    const bus = story.pick([0, 1, 2])
-    story.tell(bus ? `starts ${bus}` : "stops")
-    if (bus) runtime.startCanBusForward(bus).catch(() => {})
+    chosen = story.pick([0, 1, 2])
+    story.tell(chosen ? `starts ${chosen}` : "stops")
+    if (chosen) runtime.startCanBusForward(chosen).catch(() => {})
     else void runtime.stopCanBusForward()
     await clock.passAsync(story.pick([0, 100, 700, 3500]))
   }
@@ -38,5 +39,8 @@ playStories("the CAN bus that is shown is the one forwarded", 40, async story =>
   const { status, bus } = runtime.getSnapshot().canBus
   vehicle.close()
   expect(["active", "idle"]).toContain(status)
-  expect(status === "active" ? bus : 0).toBe(clock.nowMs() < untilMs ? forwarded : 0)
+  const shown = status === "active" ? bus : 0
+  const mayFail = loss > 0 || (chosen === 2 && !hasSecondBus)
+  expect(mayFail ? [chosen, 0] : [chosen]).toContain(shown)
+  expect(clock.nowMs() < untilMs ? forwarded : 0, "what the vehicle forwards").toBe(shown)
 })
