@@ -72,7 +72,6 @@ export type DiscoveredCanNode = {
 
 export type CanDiscoveryHost = {
   readonly scheduler: Scheduler
-  readonly protocol: MessageLink
   readonly vehicle: () => VehicleIdentity | undefined
   readonly sendCommand: SendCommand
   readonly emit: () => void

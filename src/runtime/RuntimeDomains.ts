@@ -273,7 +273,7 @@ export class RuntimeDomains {
       isTableStreaming: () => this.parameters.getSync().status === "streaming",
       onEnvelope: envelope => deliver(routes, envelope, vehicle()),
       onParameterHeartbeat: identity => this.parameters.heartbeat(identity),
-      onMetadataHeartbeat: identity => this.metadata.heartbeat(identity),
+      onMetadataHeartbeat: () => this.metadata.heartbeat(),
       onVehicleIdentity: identity => this.metadata.applyFirmwareMetadata(identity.vehicle),
       awaitingVehicle: () => this.parameters.awaitingVehicle(),
       ensurePreArmRefresh: () => this.telemetry.ensurePreArmRefresh(),

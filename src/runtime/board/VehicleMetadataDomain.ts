@@ -8,14 +8,8 @@ import { Turns } from "../../basics/Turns"
 import type { MessageOf } from "../../contracts/messages"
 import type { ParameterEntry } from "../../contracts/parameters"
 import type { VehicleFirmware, VehicleMetadata } from "../../contracts/profiles"
-import type { MessageLink } from "../../contracts/services"
-import type {
-  HardwareBoard,
-  HardwareState,
-  UartsFile,
-  VehicleIdentity,
-  VehicleKind,
-} from "../../contracts/vehicle"
+import type { SendCommand } from "../../contracts/services"
+import type { HardwareBoard, HardwareState, UartsFile, VehicleKind } from "../../contracts/vehicle"
 import { COPTER_47_OVERRIDES } from "../../metadata/profiles"
 import { isFirmwareAtLeast } from "../../metadata/releases"
 import { MAV_CMD } from "../../protocol/enumerations"
@@ -38,7 +32,7 @@ const NO_FTP = "This controller did not advertise MAVFTP support."
 export type MetadataByVehicle = Readonly<Partial<Record<VehicleFirmware, VehicleMetadata>>>
 
 export type VehicleMetadataDomainHost = UartsFileWatchHost & {
-  readonly protocol: Pick<MessageLink, "send">
+  readonly sendCommand: SendCommand
 }
 
 export class VehicleMetadataDomain {
@@ -85,33 +79,29 @@ export class VehicleMetadataDomain {
 
   // ---- The board
 
-  heartbeat(vehicle: VehicleIdentity): void {
-    this.#askForBanner(vehicle)
-    if (this.#autopilotVersionRequested) return
-    this.#autopilotVersionRequested = true
-    void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
+  heartbeat(): void {
+    this.#askForBanner()
+    if (!this.#autopilotVersionRequested) void this.requestAutopilotVersion()
   }
 
-  #askForBanner({ systemId, componentId }: VehicleIdentity): void {
+  #askForBanner(): void {
     const { count, lastMs } = this.#bannerRequests
     const nowMs = this.#host.scheduler.nowMs()
     if (this.#banner.reportedBoardName !== undefined || count === BANNER_REQUESTS) return
     if (count > 0 && nowMs - lastMs < BANNER_PERIOD_MS) return
     this.#bannerRequests = { count: count + 1, lastMs: nowMs }
-    this.#sendCommand(MAV_CMD.DO_SEND_BANNER, 0, systemId, componentId).catch(() => {})
+    this.#host.sendCommand(MAV_CMD.DO_SEND_BANNER, [0, 0, 0, 0, 0, 0, 0]).catch(() => {})
   }
 
   /** Never fails: the next heartbeat asks again. */
-  async requestAutopilotVersion(systemId: number, componentId: number): Promise<void> {
+  async requestAutopilotVersion(): Promise<void> {
+    this.#autopilotVersionRequested = true
     const isCurrent = this.#turns.join()
     const wait = this.#beginVersionWait(VERSION_TIMEOUT_MS)
     try {
-      await this.#sendCommand(
-        MAV_CMD.REQUEST_MESSAGE,
-        MAVLINK_MESSAGE_IDS.AUTOPILOT_VERSION,
-        systemId,
-        componentId,
-      )
+      // The message itself is the answer.
+      const params = [MAVLINK_MESSAGE_IDS.AUTOPILOT_VERSION, 0, 0, 0, 0, 0, 0] as const
+      await this.#host.sendCommand(MAV_CMD.REQUEST_MESSAGE, params)
       await wait.result
     } catch (failure) {
       const reason = errorText(failure, "Unknown AUTOPILOT_VERSION request error.")
@@ -157,12 +147,8 @@ export class VehicleMetadataDomain {
 
   /** Completes when the vehicle serves files, and fails when it does not. */
   async requireMavftpSupport(): Promise<void> {
-    const vehicle = this.#host.vehicle()
-    if (!vehicle) throw new Error("MAVFTP requires an identified vehicle.")
-    if (!this.#board && !this.#autopilotVersionRequested) {
-      this.#autopilotVersionRequested = true
-      void this.requestAutopilotVersion(vehicle.systemId, vehicle.componentId)
-    }
+    if (!this.#host.vehicle()) throw new Error("MAVFTP requires an identified vehicle.")
+    if (!this.#board && !this.#autopilotVersionRequested) void this.requestAutopilotVersion()
     const board = await this.waitForAutopilotVersion(SUPPORT_TIMEOUT_MS).result
     if (!board.ftpSupported) throw new Error(NO_FTP)
   }
@@ -234,18 +220,6 @@ export class VehicleMetadataDomain {
       timeoutMs,
       () => new Error(`Timed out waiting for AUTOPILOT_VERSION after ${timeoutMs}ms.`),
     )
-  }
-
-  /** Past the command domain: no answer to the command is awaited, only what it asks for. */
-  #sendCommand(command: number, first: number, targetSystem: number, targetComponent: number): Promise<void> {
-    return this.#host.protocol.send({
-      type: "COMMAND_LONG",
-      command,
-      targetSystem,
-      targetComponent,
-      confirmation: 0,
-      params: [first, 0, 0, 0, 0, 0, 0],
-    })
   }
 }
 

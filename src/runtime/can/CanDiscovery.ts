@@ -40,19 +40,9 @@ export class CanDiscovery implements Discovery {
   }
 
   async requestCanNodeInfoBroadcastOnConnect(): Promise<void> {
-    const vehicle = this.#host.vehicle()
-    if (!vehicle) return
+    if (!this.#host.vehicle()) return
     this.#canNodeInfoLastRequestedAtMs = this.#host.scheduler.nowMs()
-    await this.#host.protocol
-      .send({
-        type: "COMMAND_LONG",
-        targetSystem: vehicle.systemId,
-        targetComponent: vehicle.componentId,
-        command: MAV_CMD.UAVCAN_GET_NODE_INFO,
-        confirmation: 0,
-        params: NO_PARAMS,
-      })
-      .catch(() => {})
+    await this.#host.sendCommand(MAV_CMD.UAVCAN_GET_NODE_INFO, NO_PARAMS).catch(() => {})
   }
 
   processUavcanNodeStatus(status: MessageOf<"UAVCAN_NODE_STATUS">, componentId: number): void {
@@ -99,12 +89,10 @@ export class CanDiscovery implements Discovery {
   }
 
   #maybeRequestCanNodeInfo(): void {
-    const nowMs = this.#host.scheduler.nowMs()
     const lastMs = this.#canNodeInfoLastRequestedAtMs
-    if (lastMs !== undefined && nowMs - lastMs < CAN_NODE_INFO_REQUEST_INTERVAL_MS) return
-    if (!this.#host.vehicle() || this.#canNodes.list.every(node => node.name)) return
-    this.#canNodeInfoLastRequestedAtMs = nowMs
-    this.#host.sendCommand(MAV_CMD.UAVCAN_GET_NODE_INFO, NO_PARAMS).catch(() => {})
+    if (lastMs !== undefined && this.#host.scheduler.nowMs() - lastMs < CAN_NODE_INFO_REQUEST_INTERVAL_MS)
+      return
+    if (this.#canNodes.list.some(node => !node.name)) void this.requestCanNodeInfoBroadcastOnConnect()
   }
 
   #sweepStaleCanNodes(): void {

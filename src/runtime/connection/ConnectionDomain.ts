@@ -43,7 +43,7 @@ export type ConnectionDomainHost = {
   readonly onEnvelope: (envelope: MavlinkEnvelope) => void
   readonly onVehicleIdentity: (vehicle: VehicleIdentity) => void
   readonly onParameterHeartbeat: (vehicle: VehicleIdentity) => void
-  readonly onMetadataHeartbeat: (vehicle: VehicleIdentity) => void
+  readonly onMetadataHeartbeat: () => void
   readonly awaitingVehicle: () => void
   readonly ensurePreArmRefresh: () => void
   readonly sendCommand: SendCommand
@@ -248,7 +248,7 @@ export class ConnectionDomain {
     this.#host.onParameterHeartbeat(vehicle)
     this.resolveVehicleWaiters(vehicle)
     void this.requestLiveTelemetryStreams()
-    this.#host.onMetadataHeartbeat(vehicle)
+    this.#host.onMetadataHeartbeat()
     this.#host.ensurePreArmRefresh()
   }
 
