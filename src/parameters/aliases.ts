@@ -1,5 +1,7 @@
 // Parameters whose name changed between firmware versions. The program finds them under both names, and
 // speaks to the vehicle with the name that the vehicle uses.
+//
+// Only a parameter that has kept its unit and its meaning belongs here: its value is taken over as it stands.
 
 /** Former name to current name. */
 export const PARAMETER_ALIASES: ReadonlyMap<string, string> = new Map([
