@@ -9,6 +9,7 @@ import { MavftpAbortError } from "./errors"
 const FILE_BYTES = 200_000
 const OPEN = 4
 const READ = 5
+const CREATE = 6
 const WRITE = 7
 const RENAME = 13
 const BURST = 15
@@ -145,6 +146,27 @@ test.each<[string, (vehicle: ScriptedVehicle) => void, boolean, string, string]>
     true,
     "/a.lua 300",
     "原文件未改动。",
+  ],
+  [
+    "that such a vehicle refuses once it has removed the old file doesn't call that unchanged",
+    vehicle => {
+      vehicle.refuseFile = (operation, path) =>
+        ({ create: vehicle.files.has(path) ? 8 : 7, rename: 7 })[operation] ?? 0
+    },
+    true,
+    "",
+    "请检查 /a.lua，必要时重新上传。",
+  ],
+  [
+    "whose beginning such a vehicle never answers doesn't call the old file unchanged",
+    vehicle => {
+      cannot("rename")(vehicle)
+      const where = (said: Fields) => readFileMessage(said).answers === CREATE
+      vehicle.whenSaying("FILE_TRANSFER_PROTOCOL", { where, lose: true })
+    },
+    true,
+    "/a.lua 0",
+    "请检查 /a.lua，必要时重新上传。",
   ],
   [
     "of a new file that such a vehicle refuses leaves nothing",

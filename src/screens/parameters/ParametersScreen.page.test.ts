@@ -108,3 +108,9 @@ test("nothing is drawn while Chinese text is being composed", async () => {
   expect(currentValue()).toBe("3")
   observer.disconnect()
 })
+
+test("the import dialog says when a file was cut off", async () => {
+  model.loadImport("own.parm", model.export("parm").text.trimEnd())
+  await vi.waitFor(() => expect(find(".parameter-import .notice").textContent).toContain("文件末尾不完整"))
+  model.clearImport()
+})
