@@ -77,7 +77,7 @@ playStories("corrections come young or not at all, and no command waits for them
   vehicle.close()
 
   expect(longestWaitMs, "the longest wait of a command").toBeLessThan(2500)
-  expect(oldestMs, "the oldest correction").toBeLessThan(5000)
+  expect(oldestMs, "the oldest correction").toBeLessThan(6000)
   if (loss > 0) return
   expect(isUnanswered, "the page says that nothing answers").toBe(silent === "*")
   if (bytesPerS === PLENTY && !silent) expect(came, "corrections that came").toBe(made)

@@ -11,7 +11,7 @@ import { EchoWatch } from "./EchoWatch"
 import { fragmentRtcmForMavlink, RtcmFrameExtractor, sequenceAfter } from "./rtcm"
 
 const MOST_QUEUED_BYTES = 65_536
-const LONGEST_WAIT_MS = 2000
+const LONGEST_WAIT_MS = 3000
 const LOOK_AGAIN_MS = 50
 
 /** What the injection and the Remote ID broadcast need of their controller. */
