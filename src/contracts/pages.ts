@@ -54,9 +54,6 @@ export type Held = {
 
 export type Holder = { readonly held: () => Held }
 
-/** Controllers that hold fields back, or limits low, until the user asks for expert mode. */
-export type ExpertSwitch = { readonly setExpertMode: (on: boolean) => void }
-
 /** One staged change of a parameter. */
 export type ParameterDraft = {
   readonly id: string
