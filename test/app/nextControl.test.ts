@@ -68,7 +68,6 @@ let switchOff: () => Promise<void>
 
 beforeAll(async () => {
   app = await startApplication()
-  await app.page.setViewportSize({ width: 1480, height: 1600 })
   switchOff = await connectVehicle(app.page, vehicle)
   await switchExpertMode(app.page, true)
 })
