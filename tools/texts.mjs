@@ -3,7 +3,8 @@
 //   node tools/texts.mjs show 3 [page]       what share 3 has to write, with the facts
 //   node tools/texts.mjs missing 3 [page]    the same, but only what nobody has written yet
 //   node tools/texts.mjs check 3             what is missing, unknown, copied or badly formed in share 3
-// Add --documentation <folder> to see the published paragraphs, and to have texts compared with them.
+// Add --documentation <clone of ArduPilot's ParameterRepository> to see the published paragraphs, and to have texts compared
+// with them.
 import { parseArgs } from "node:util"
 import { checkShare } from "./texts/check.mjs"
 import { readDocumentation } from "./texts/documentation.mjs"

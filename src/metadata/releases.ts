@@ -6,13 +6,14 @@ import type { FirmwareVersionParts } from "../contracts/vehicle"
 
 type Version = Pick<FirmwareVersionParts, "major" | "minor">
 
-/** Oldest first, each with the release by which the feature tables know it. */
-export const REFERENCE_RELEASES = {
+/** The release by which the feature tables know a line. */
+export type ReferenceRelease = "4.6.3" | "4.7.1"
+
+/** Oldest first. */
+export const REFERENCE_RELEASES: Readonly<Record<ReleaseLine, ReferenceRelease>> = {
   "4.6": "4.6.3",
   "4.7": "4.7.1",
-} as const satisfies Readonly<Record<ReleaseLine, string>>
-
-export type ReferenceRelease = (typeof REFERENCE_RELEASES)[ReleaseLine]
+}
 
 export const RELEASE_LINES = Object.keys(REFERENCE_RELEASES) as [ReleaseLine, ...ReleaseLine[]]
 export const NEWEST_LINE = RELEASE_LINES.at(-1) ?? RELEASE_LINES[0]

@@ -3,6 +3,7 @@ import { beforeAll, describe, expect, test } from "vitest"
 import { loadWorkbookFromDisk } from "../../test/support/workbook"
 import type { TableReference } from "../contracts/reference"
 import { selectVersionText } from "./cells"
+import { NEWEST_LINE } from "./releases"
 import {
   lookupWorkbookReference,
   nearestWorkbookContext,
@@ -29,8 +30,8 @@ test("tells a failed load, accepts every value meanwhile, and can be tried again
 
 test.each([
   ["ArduCopter", "4.6.3", "Copter 4.6", "Copter 4.6"],
-  ["ArduCopter", "4.10.1", "Copter 4.7", "Copter 4.7"],
-  ["ArduCopter", "5.0.0", undefined, "Copter 4.7"],
+  ["ArduCopter", "4.99.1", `Copter ${NEWEST_LINE}`, `Copter ${NEWEST_LINE}`],
+  ["ArduCopter", "5.0.0", undefined, `Copter ${NEWEST_LINE}`],
   ["ArduCopter", "3.6.12", undefined, "Copter 4.6"],
   ["ArduPlane V4.7.1 (4a2c81f3)", "ArduPlane V4.7.1 (4a2c81f3)", "Plane 4.7", "Plane 4.7"],
   ["ArduCopter", "4.6rc1", undefined, undefined],

@@ -69,7 +69,7 @@ function checkTexts(key, entry, { context, english, chinese }, paragraph, isKnow
   if (/\p{Script=Han}[,;:?!]/u.test(chinese))
     say("Chinese has half-width punctuation after a Chinese character")
   // The workbook marks its releases like this, so the text would be cut in two.
-  if (/4\.[67]\s*[:：]/.test(english + chinese)) say("has a colon after a release number")
+  if (/4\.\d+\s*[:：]/.test(english + chinese)) say("has a colon after a release number")
   if (/stream rate/i.test(JSON.stringify(entry.title)) && !english.includes("MAVLink")) {
     say('is a stream rate: its English text must say "MAVLink"')
   }

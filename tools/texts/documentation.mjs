@@ -1,27 +1,18 @@
-// The published documentation, which writers read for the facts. It stays outside the project, so its folder
-// is named on the command line; without it a share is printed and checked without these paragraphs.
-import { readFileSync } from "node:fs"
-import { join } from "node:path"
+// The published documentation, which writers read for the facts. It stays outside the project, so a clone of it is named on
+// the command line; without it a share is printed and checked without these paragraphs.
+import { readContext } from "../parameters/documentation.mjs"
+import { readFacts } from "./facts.mjs"
 
-/** @returns {(id: string, roverOrSub: boolean) => string} the paragraph about a parameter, or an empty text */
-export function readDocumentation(folder) {
-  if (folder === undefined) return () => ""
-  const read = file => JSON.parse(readFileSync(join(folder, file), "utf8"))
-  const needed = read("texts-needed.json")
-  const paragraphs = read("documentation-to-read.json")
-  const aboutCopterAndPlane = new Map()
-  const aboutRoverAndSub = new Map()
-  for (const [vehicles, byId] of [
-    ["copter-plane", aboutCopterAndPlane],
-    ["rover-sub", aboutRoverAndSub],
-  ]) {
-    for (const description of needed[vehicles].descriptions) {
-      const paragraph = paragraphs[vehicles][description.for]
-      const text = typeof paragraph === "string" ? paragraph : versions(paragraph)
-      for (const id of description.ids) byId.set(id, text)
-    }
-  }
-  return (id, roverOrSub) => (roverOrSub ? aboutRoverAndSub : aboutCopterAndPlane).get(id) ?? ""
+/** @returns {(key: string, roverOrSub: boolean) => string} the paragraph about a parameter, or an empty text */
+export function readDocumentation(clone) {
+  if (clone === undefined) return () => ""
+  const read = files =>
+    files
+      .flatMap(file => readFacts(file).contexts)
+      .map(context => ({ context, parameters: readContext(clone, context) }))
+  const aboutCopterAndPlane = read(["copter-plane"])
+  const aboutRoverAndSub = read(["rover", "sub"])
+  return (key, roverOrSub) => versions(key, roverOrSub ? aboutRoverAndSub : aboutCopterAndPlane)
 }
 
 /**
@@ -42,10 +33,15 @@ export function closeness(text, paragraph) {
   return { run, share: shared / groups }
 }
 
-function versions(paragraph) {
-  return Object.entries(paragraph)
-    .map(([contexts, text]) => `[${contexts}] ${text}`)
-    .join("\n    ")
+/** One paragraph, or each with the vehicles and releases that it is about. */
+function versions(key, documentation) {
+  const contexts = new Map()
+  for (const { context, parameters } of documentation) {
+    const paragraph = parameters.get(key)?.paragraph
+    if (paragraph) contexts.set(paragraph, [...(contexts.get(paragraph) ?? []), context])
+  }
+  if (contexts.size < 2) return [...contexts.keys()].join()
+  return [...contexts].map(([paragraph, names]) => `[${names.join(" + ")}] ${paragraph}`).join("\n    ")
 }
 
 function wordsOf(text) {

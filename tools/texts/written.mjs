@@ -1,9 +1,24 @@
 // Everything that is written in data/texts, as the workbook needs it: for one parameter, vehicle and release.
 import { numberless, parseDescriptions, parseNames, readTextFile, textFiles } from "./files.mjs"
 
-export function readTexts() {
+/** @param {string[]} contexts such as "Copter 4.7", the release lines of each vehicle from the oldest on */
+export function readTexts(contexts) {
   const descriptions = readAll("descriptions", parseDescriptions, "entries")
   const names = readAll("names", parseNames, "names")
+
+  /**
+   * Of several texts, the one that names this vehicle or release most exactly. One for 4.7 holds for all later releases
+   * too, until there is a newer one.
+   */
+  const fitting = (texts, context) => {
+    const [vehicle] = context.split(" ")
+    const own = contexts.filter(each => each.startsWith(vehicle))
+    const upToIt = own.slice(0, own.indexOf(context) + 1).reverse()
+    const order = [...upToIt, vehicle, ...upToIt.map(each => each.split(" ")[1]), ""]
+    return texts
+      ?.filter(text => order.includes(text.context))
+      .sort((one, other) => order.indexOf(one.context) - order.indexOf(other.context))[0]
+  }
 
   const name = (english, context) => {
     const exact = fitting(names.get(english), context)
@@ -40,15 +55,6 @@ function readAll(kind, parse, field) {
     for (const [key, value] of parse(readTextFile(file), file)[field]) if (!all.has(key)) all.set(key, value)
   }
   return all
-}
-
-/** Of several texts, the one that names this vehicle or release most exactly. */
-function fitting(texts, context) {
-  const [vehicle, release] = context.split(" ")
-  const order = [context, vehicle, release, ""]
-  return texts
-    ?.filter(text => order.includes(text.context))
-    .sort((one, other) => order.indexOf(one.context) - order.indexOf(other.context))[0]
 }
 
 function splitItem(item) {

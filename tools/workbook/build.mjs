@@ -36,7 +36,7 @@ const COLUMNS = [
 
 export function buildWorkbook() {
   const { contexts, parameters } = readFacts("copter-plane")
-  const texts = readTexts()
+  const texts = readTexts(contexts)
   const earlier = COLUMNS.map(() => new Map())
   const lines = []
   let row = FIRST_ROW
@@ -54,7 +54,7 @@ export function buildWorkbook() {
     })
     if (inEachContext.some(englishDescription)) described++
     if (inEachContext.some(chineseTitle)) translated++
-    const versions = ["Copter", "Plane"].map(vehicle => availability(vehicle, present))
+    const versions = ["Copter", "Plane"].map(vehicle => availability(vehicle, present, contexts))
     const rows = versions[0] === "—" ? [row] : [row, copterRow]
     lines.push(`${JSON.stringify(key)}:${JSON.stringify([rows, versions, ...shared(key, cells, earlier)])}`)
     row++
@@ -90,13 +90,13 @@ function factsIn(key, facts, context, texts) {
   }
 }
 
-/** "shared" for both releases, one release, or "—" where the vehicle lacks the parameter. */
-function availability(vehicle, contexts) {
-  const releases = contexts
-    .filter(context => context.startsWith(vehicle))
-    .map(context => context.split(" ")[1])
-  if (releases.length === 0) return "—"
-  return releases.length === 1 ? releases[0] : "shared"
+/** "shared" by all release lines, "4.7 + 4.8" for some, or "—" where the vehicle lacks the parameter. */
+function availability(vehicle, present, contexts) {
+  const linesOf = list =>
+    list.filter(context => context.startsWith(vehicle)).map(context => context.split(" ")[1])
+  const lines = linesOf(present)
+  if (lines.length === 0) return "—"
+  return lines.length === linesOf(contexts).length ? "shared" : lines.join(" + ")
 }
 
 /** Long cells that an earlier entry has too point to it, and empty cells at the end are left out. */

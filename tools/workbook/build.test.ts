@@ -1,8 +1,10 @@
 import { readFileSync } from "node:fs"
 import { expect, test } from "vitest"
+import { RELEASE_LINES } from "../../src/metadata/releases"
 import { lookupWorkbookReference } from "../../src/metadata/workbook"
 import { loadWorkbookFromDisk } from "../../test/support/workbook"
 import { readFacts } from "../texts/facts.mjs"
+import { readTexts } from "../texts/written.mjs"
 import { buildWorkbook } from "./build.mjs"
 import { writeCell } from "./cell.mjs"
 
@@ -15,6 +17,7 @@ test("the shipped workbook is the one that data/parameters and data/texts make",
 test("a lookup gives back what is documented for each vehicle and release", async () => {
   await loadWorkbookFromDisk()
   const { contexts, parameters } = readFacts("copter-plane")
+  expect(new Set(contexts.map((context: string) => context.split(" ")[1]))).toEqual(new Set(RELEASE_LINES))
   const wrong: string[] = []
   for (const [id, facts] of Object.entries(parameters)) {
     // Where several drivers document a parameter, the lookup has to choose; its own tests show how.
@@ -37,6 +40,15 @@ test("a lookup gives back what is documented for each vehicle and release", asyn
     }
   }
   expect(wrong).toEqual([])
+})
+
+test("a text for 4.7 holds for the releases after it", () => {
+  const texts = readTexts(["Copter 4.6", "Copter 4.7", "Copter 4.8"])
+  const [old, next, later] = ["Copter 4.6", "Copter 4.7", "Copter 4.8"].map(context =>
+    texts.description("SERIAL_PASSTIMO", "SERIAL_PASSTIMO", "", context),
+  )
+  expect(later).toEqual(next)
+  expect(later).not.toEqual(old)
 })
 
 test.each([

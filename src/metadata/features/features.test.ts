@@ -85,7 +85,7 @@ describe("logging", () => {
     ["LOG_BITMASK", 2242261, NEW, 2 ** 31, undefined],
     ["LOG_BITMASK", 1, NEW, 2 ** 31, "不能更改参数表未定义的位。"],
     ["GPS_SBP_LOGMASK", 3, NEW, undefined, "不在参数表枚举中。"],
-    ["LOG_REPLAY", 1, "4.8.0", undefined, "当前版本没有参数表依据。"],
+    ["LOG_REPLAY", 1, "4.5.7", undefined, "当前版本没有参数表依据。"],
   ])("judges %s = %d at %s, which was %s: %s", (id, value, version, current, reason) => {
     expect(validateLoggingValue(id, value, version, current)).toBe(refusal(id, reason))
   })
