@@ -75,7 +75,7 @@ export class CanBusService implements Service {
   }
 
   isStarved(): boolean {
-    return this.#forwarded?.walk.isStarved ?? false
+    return this.#forwarded?.pace.isStarved ?? false
   }
 
   async start(bus: number): Promise<void> {
@@ -220,8 +220,8 @@ export class CanBusService implements Service {
   }
 
   /** The reports of ESCs alone can fill a radio. There they wait until all is read, and the motors can turn. */
-  #wantedTypeIds({ walk }: ForwardedBus): readonly number[] {
-    const isWithoutEscs = walk.isCrowdedOut && (walk.isReading || !this.#host.isArmed())
+  #wantedTypeIds({ pace, walk }: ForwardedBus): readonly number[] {
+    const isWithoutEscs = pace.isCrowdedOut && (walk.isReading || !this.#host.isArmed())
     return isWithoutEscs ? READ_TYPE_IDS.filter(typeId => typeId !== ESC_STATUS_TYPE_ID) : READ_TYPE_IDS
   }
 

@@ -15,6 +15,7 @@ import {
   NODE_STATUS_TYPE_ID,
 } from "../../protocol/droneCan/payloads"
 import type { BusContext } from "./BusContext"
+import { BusPace } from "./BusPace"
 import { isUpdateRunning, NodeFirmwareUpdate } from "./NodeFirmwareUpdate"
 import { canHealthName, canModeName } from "./nodeFacts"
 import { ParameterWalk } from "./ParameterWalk"
@@ -27,6 +28,7 @@ const ZERO_CELSIUS_K = 273.15
 
 export class ForwardedBus {
   readonly context: BusContext
+  readonly pace: BusPace
   readonly walk: ParameterWalk
   readonly writes: ParameterWrites
   readonly escTelemetry = new SortedRecords<CanEscStatus>()
@@ -38,7 +40,8 @@ export class ForwardedBus {
 
   constructor(context: BusContext) {
     this.context = context
-    this.walk = new ParameterWalk(context)
+    this.pace = new BusPace(context.scheduler.nowMs())
+    this.walk = new ParameterWalk(context, this.pace)
     this.writes = new ParameterWrites(context, this.walk)
   }
 

@@ -8,6 +8,7 @@ import { encodeGetSetRequest } from "../../protocol/droneCan/parameters"
 import { DRONECAN_SERVICE } from "../../protocol/droneCan/payloads"
 import { canEmptyValue } from "../../protocol/droneCan/values"
 import type { BusContext } from "./BusContext"
+import { type BusPace, PACE_WINDOW_MS } from "./BusPace"
 import { canValueToSnapshot, isEmptyCanValue } from "./canValues"
 
 const CAN_PARAM_WALK_STALL_MS = 1000
@@ -16,15 +17,6 @@ const QUICK_ANSWER_MS = 100
 const CAN_PARAM_WALK_MAX_RETRIES = 8
 /** A weak link breaks many in a row. Where none comes whole after so many, the quick repeats only fill the bus. */
 const MAX_BROKEN_ANSWERS = 100
-/** Even one slow node gives more answers than this, where they find room on the link, or have a long way. */
-const STARVED_ANSWERS_PER_S = 15
-/** Where a link is full, fewer come than these for each that gets lost. */
-const ANSWERS_PER_LOSS = 4
-/** Autopilots break an answer now and then, or a few in a row, also on a link that is only long. */
-const FORGIVEN_LOSSES = 3
-const PACE_WINDOW_MS = 1500
-/** In the first, telemetry still makes room. */
-const CROWDED_OUT_WINDOWS = 4
 
 type Questions = {
   /** One more for each time that the present index was asked for, with the transfer id of that question. */
@@ -40,27 +32,14 @@ export const stoppedWalkText = ({ nodeId, parameters }: CanNode): string =>
 
 export class ParameterWalk {
   readonly #bus: BusContext
+  readonly #pace: BusPace
   readonly #questions = new Map<number, Questions>()
-  #pace: { readonly sinceMs: number; answers: number }
-  #slowWindows = 0
-  /** Lost answers, less what has come since. */
-  #losses = 0
   /** How long answers take of late. One that only waits its turn on a radio would come twice if we asked again. */
   #answerMs = CAN_PARAM_WALK_STALL_MS
 
-  constructor(bus: BusContext) {
+  constructor(bus: BusContext, pace: BusPace) {
     this.#bus = bus
-    this.#pace = { sinceMs: bus.scheduler.nowMs(), answers: 0 }
-  }
-
-  /** The link has had no room for the answers. It stays so: whatever is read next would fill it again. */
-  get isStarved(): boolean {
-    return this.#slowWindows > 0
-  }
-
-  /** It isn't telemetry that takes the room, or not alone. */
-  get isCrowdedOut(): boolean {
-    return this.#slowWindows >= CROWDED_OUT_WINDOWS
+    this.#pace = pace
   }
 
   get isReading(): boolean {
@@ -108,8 +87,7 @@ export class ParameterWalk {
       this.#answerMs = Math.max(QUICK_ANSWER_MS, lastSeenAtMs - answered.atMs, this.#answerMs * 0.9)
     questions.open = []
     questions.broken = 0
-    this.#pace.answers++
-    this.#losses = Math.max(0, this.#losses - 1 / ANSWERS_PER_LOSS)
+    this.#pace.countAnswer()
     if (answer.name === "") {
       nodes.change(nodeId, { paramFetch: { ...paramFetch, status: "complete" } })
       return
@@ -124,7 +102,7 @@ export class ParameterWalk {
     const { status, nextIndex = 0 } = this.#bus.nodes.get(nodeId)?.paramFetch ?? {}
     const questions = this.#questionsTo(nodeId)
     if (status !== "fetching" || questions.open.at(-1)?.transferId !== transferId) return
-    this.#losses++
+    this.#pace.countLoss()
     if (++questions.broken > MAX_BROKEN_ANSWERS) return
     questions.open.pop()
     this.#requestGetSet(nodeId, nextIndex)
@@ -132,13 +110,15 @@ export class ParameterWalk {
 
   /** Asks again where an answer is overdue, and gives up in the end. */
   checkStalls(nowMs: number): void {
-    this.#judgePace(nowMs)
-    for (const node of this.#bus.nodes.list) {
+    const { list } = this.#bus.nodes
+    const isAsking = list.some(node => isExpectedToAnswer(node, nowMs))
+    this.#pace.judge(nowMs, isAsking)
+    for (const node of list) {
       const { status, nextIndex, lastAttemptAtMs = 0 } = node.paramFetch
       const { length: timesAsked } = this.#questionsTo(node.nodeId).open
       const waitMs = Math.min(this.#answerMs * 2 ** timesAsked, CAN_PARAM_WALK_STALL_MS)
       if (status !== "fetching" || nowMs - lastAttemptAtMs <= waitMs) continue
-      if (isExpectedToAnswer(node, nowMs)) this.#losses++
+      if (isExpectedToAnswer(node, nowMs)) this.#pace.countLoss()
       if (timesAsked <= CAN_PARAM_WALK_MAX_RETRIES) {
         this.#requestGetSet(node.nodeId, nextIndex)
         continue
@@ -147,17 +127,6 @@ export class ParameterWalk {
       this.#bus.nodes.change(node.nodeId, { paramFetch })
       this.#bus.emit()
     }
-  }
-
-  #judgePace(nowMs: number): void {
-    const { sinceMs, answers } = this.#pace
-    const isAsking = this.#bus.nodes.list.some(node => isExpectedToAnswer(node, nowMs))
-    if (isAsking && nowMs - sinceMs < PACE_WINDOW_MS) return
-    const isFull = this.isStarved || this.#losses > FORGIVEN_LOSSES
-    const isSlow = isFull && answers * 1000 < STARVED_ANSWERS_PER_S * (nowMs - sinceMs)
-    if (isAsking && isSlow) this.#slowWindows++
-    else if (isAsking && !this.isCrowdedOut) this.#slowWindows = Math.min(this.#slowWindows, 1)
-    this.#pace = { sinceMs: nowMs, answers: 0 }
   }
 
   #requestGetSet(nodeId: number, index: number): void {
