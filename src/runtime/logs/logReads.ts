@@ -58,70 +58,106 @@ export function closeOpenLog(channel: ReaderChannel, id: number): Promise<void> 
   })
 }
 
-/**
- * Asks once for the whole log and lets the vehicle stream. Then it asks for the gaps, one after the other. Those that
- * lie near each other are filled at once: what stands between them comes sooner than another answer would.
- */
+/** Lets the vehicle stream the whole log. Then it asks for what got lost on the way. */
 export function streamLog(
   channel: ReaderChannel,
-  { id, sizeBytes: size }: LogSelection,
+  { id, sizeBytes }: LogSelection,
   progress?: ReadProgress,
 ): Promise<ByteCoverageBuffer> {
   return thenEnd(channel, async () => {
-    const buffer = new ByteCoverageBuffer(size)
-    let highestEnd = 0
-    let gapEnd = size
-    let stalls = 0
+    const buffer = new ByteCoverageBuffer(sizeBytes)
     const startMs = channel.wire.nowMs()
-    let streamMs = 1
-    let gap = { ofs: -1, askedMs: 0 }
-    let answerMs = 0
-    const isRefilling = () => highestEnd >= size
-    const nextDeadline = () => channel.deadlineIn(isRefilling() ? REFILL_SILENCE_MS : STREAM_SILENCE_MS)
-    await askForData(channel, id, 0, REST_OF_LOG)
-    let deadline = nextDeadline()
-    for (;;) {
-      const heard = await channel.nextBefore(deadline)
-      let isAnswered = false
-      if (isDataOf(heard, id)) {
-        const wasRefilling = isRefilling()
-        const added = takeStreamPacket(buffer, heard)
-        const end = heard.ofs + heard.count
-        highestEnd = Math.max(highestEnd, end)
-        const nowMs = channel.wire.nowMs()
-        if (isRefilling() && !wasRefilling) streamMs = Math.max(1, nowMs - startMs)
-        if (heard.ofs === gap.ofs) answerMs = nowMs - gap.askedMs
-        if (added > 0) {
-          isAnswered = wasRefilling && end >= gapEnd
-          stalls = 0
-          progress?.(buffer.received, size)
-        }
-        if (buffer.isComplete) return buffer
-        if (added > 0 || isRefilling() !== wasRefilling) deadline = nextDeadline()
-      }
-      if (heard && !isAnswered && buffer.frontier < gapEnd && !channel.hasPassed(deadline)) continue
-      if (++stalls > (isRefilling() ? REFILL_STALLS : STREAM_STALLS)) throw new Error(STALLED)
-      channel.retryCount++
-      if (isRefilling()) {
-        gap = { ofs: buffer.frontier, askedMs: channel.wire.nowMs() }
-        gapEnd = buffer.missingEnd((size * answerMs) / streamMs)
-        await askForData(channel, id, gap.ofs, gapEnd - gap.ofs)
-      } else {
-        await askForData(channel, id, highestEnd, REST_OF_LOG)
-      }
-      deadline = nextDeadline()
-    }
+    await hearStream(channel, id, buffer, progress)
+    const streamMs = Math.max(1, channel.wire.nowMs() - startMs)
+    if (!buffer.isComplete) await fillGaps(channel, id, buffer, streamMs, progress)
+    return buffer
   })
 }
 
-/** Returns how many bytes were new. An empty packet says that the log ends at its offset. */
-function takeStreamPacket(buffer: ByteCoverageBuffer, packet: MessageOf<"LOG_DATA">): number {
+/** Until the end of the log has come. A stream that breaks off is asked to go on from there. */
+async function hearStream(
+  channel: ReaderChannel,
+  id: number,
+  buffer: ByteCoverageBuffer,
+  progress?: ReadProgress,
+): Promise<void> {
+  const size = buffer.bytes.length
+  let highestEnd = 0
+  let stalls = 0
+  await askForData(channel, id, 0, REST_OF_LOG)
+  let deadline = channel.deadlineIn(STREAM_SILENCE_MS)
+  while (highestEnd < size) {
+    const heard = await channel.nextBefore(deadline)
+    if (isDataOf(heard, id)) {
+      const isNew = takeStreamPacket(buffer, heard, progress)
+      highestEnd = Math.max(highestEnd, heard.ofs + heard.count)
+      if (isNew) {
+        stalls = 0
+        deadline = channel.deadlineIn(STREAM_SILENCE_MS)
+      }
+    }
+    if (highestEnd >= size || (heard && !channel.hasPassed(deadline))) continue
+    if (++stalls > STREAM_STALLS) throw new Error(STALLED)
+    channel.retryCount++
+    await askForData(channel, id, highestEnd, REST_OF_LOG)
+    deadline = channel.deadlineIn(STREAM_SILENCE_MS)
+  }
+}
+
+/**
+ * One gap after the other. Those that lie near each other are filled at once: what stands between them comes sooner than
+ * another answer would.
+ */
+async function fillGaps(
+  channel: ReaderChannel,
+  id: number,
+  buffer: ByteCoverageBuffer,
+  /** How long the whole log took. */
+  streamMs: number,
+  progress?: ReadProgress,
+): Promise<void> {
+  const size = buffer.bytes.length
+  // The last packets of the stream may still be on their way.
+  let gap = { ofs: -1, end: size, askedMs: 0 }
+  let answerMs = 0
+  let stalls = 0
+  let deadline = channel.deadlineIn(REFILL_SILENCE_MS)
+  for (;;) {
+    const heard = await channel.nextBefore(deadline)
+    let isAnswered = false
+    if (isDataOf(heard, id)) {
+      const isNew = takeStreamPacket(buffer, heard, progress)
+      if (buffer.isComplete) return
+      if (heard.ofs === gap.ofs) answerMs = channel.wire.nowMs() - gap.askedMs
+      if (isNew) {
+        isAnswered = heard.ofs + heard.count >= gap.end
+        stalls = 0
+        deadline = channel.deadlineIn(REFILL_SILENCE_MS)
+      }
+    }
+    if (heard && !isAnswered && buffer.frontier < gap.end && !channel.hasPassed(deadline)) continue
+    if (++stalls > REFILL_STALLS) throw new Error(STALLED)
+    channel.retryCount++
+    const end = buffer.missingEnd((size * answerMs) / streamMs)
+    gap = { ofs: buffer.frontier, end, askedMs: channel.wire.nowMs() }
+    await askForData(channel, id, gap.ofs, end - gap.ofs)
+    deadline = channel.deadlineIn(REFILL_SILENCE_MS)
+  }
+}
+
+/** True when it brings something new. An empty packet says that the log ends at its offset. */
+function takeStreamPacket(
+  buffer: ByteCoverageBuffer,
+  packet: MessageOf<"LOG_DATA">,
+  progress?: ReadProgress,
+): boolean {
   const size = buffer.bytes.length
   assertWholePacket(packet)
   assertIntegerInRange(packet.ofs, 0, size, "LOG_DATA offset")
-  if (packet.count > 0) return buffer.add(packet.ofs, packet.data, packet.count)
-  if (packet.ofs !== size) throw new Error(EARLY_END)
-  return 0
+  if (packet.count === 0 && packet.ofs !== size) throw new Error(EARLY_END)
+  if (packet.count === 0 || buffer.add(packet.ofs, packet.data, packet.count) === 0) return false
+  progress?.(buffer.received, size)
+  return true
 }
 
 /** Asks for so many packets at a time, and for no more until they are all there. */
