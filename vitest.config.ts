@@ -8,6 +8,8 @@ const browser = findBrowser()
 
 export default defineConfig({
   test: {
+    // In the order of their registration: a picture of a failure is taken before the test tidies up.
+    sequence: { hooks: "list" },
     // A busy machine takes its time to open the page. Only here is this heard.
     browser: { connectTimeout: 240_000 },
     projects: [
@@ -43,6 +45,7 @@ export default defineConfig({
           // Each file starts a host and a browser of its own.
           maxWorkers: 2,
           globalSetup: "test/app/buildFirst.ts",
+          setupFiles: "test/app/pictureFailures.ts",
           sequence: { groupOrder: 1 },
           // A story on a busy machine takes a minute. Whoever waits for something that never comes fails sooner.
           testTimeout: 180_000,

@@ -32,6 +32,9 @@ export type ApplicationOptions = {
   readonly hostScript?: string
 }
 
+/** Those whose window can be looked at, should a test fail. */
+export const openApplications = new Set<Application>()
+
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
   await buildIfChanged()
   const userDataFolder = options.userDataFolder ?? (await mkdtemp(join(tmpdir(), "corvane-test-")))
@@ -40,17 +43,20 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const host = startHost(userDataFolder, options.environment, options.hostScript)
   const browser = await Promise.race([attach(portFile), host.failed])
   const page = await mainPage(browser)
-  return {
+  const app: Application = {
     page,
     userDataFolder,
     ended: host.ended,
     async close(signal = "SIGTERM") {
+      openApplications.delete(app)
       host.process.kill(signal)
       await host.ended
       await browser.close()
       if (!options.userDataFolder) await rm(userDataFolder, { recursive: true, force: true })
     },
   }
+  openApplications.add(app)
+  return app
 }
 
 export type Host = {
