@@ -28,7 +28,9 @@ playStories("corrections come young or not at all, and no command waits for them
   const isLost = () => story.chance(loss)
   vehicle.wayUp = { bytesPerS, latencyMs: distanceMs / 2 }
   vehicle.whenHearing("*", { where: isLost, lose: true })
-  if (silent) vehicle.whenSaying("TIMESYNC", { lose: true })
+  // Echoes may also end only after a while.
+  let echoes = story.pick([0, 0, 1, 10])
+  if (silent) vehicle.whenSaying("TIMESYNC", { where: () => echoes-- <= 0, lose: true })
   if (silent === "*") vehicle.whenSaying("COMMAND_ACK", { lose: true })
   vehicle.whenSaying("*", { where: isLost, lose: true })
   vehicle.whenSaying("*", {

@@ -23,6 +23,7 @@ export class EchoWatch {
   #room = LEAST_ROOM
   /** What had arrived when the count began. */
   #count = { sinceMs: 0, arrived: 0 }
+  /** Echoes come, as far as anybody knows. */
   #hasEcho = false
 
   constructor(sender: PositioningSender) {
@@ -57,6 +58,7 @@ export class EchoWatch {
     while (isWanted()) {
       this.ask()
       await sleepOn(this.#sender.clock, ASK_AGAIN_MS)
+      if (this.isUnanswered) this.#hasEcho = false
       if (this.#hasEcho || !isWanted()) continue
       const sent = this.#sent
       const proving = this.#sender.awaitAnswer().then(() => this.#prove(sent))

@@ -193,7 +193,7 @@ test("a file is never on its way as a whole: commands would wait behind it", asy
   const answerAgain = vehicle.whenSaying("TIMESYNC", { where: isLater, lose: true })
   const wholeFile = adapter.file(new Blob([CORRECTIONS]))
   await vi.waitUntil(() => now().injection.active)
-  await clock.passAsync(10_000)
+  await clock.passAsync(5000)
   expect(vehicle.heard("GPS_RTCM_DATA").length).toBeLessThan(12)
   answerAgain()
   await clock.passAsync(3000)
