@@ -5,6 +5,7 @@ import { encodeFrame, type Fields } from "../../test/vehicle/wire"
 import { LiveTelemetryStreams } from "./connection/liveTelemetryStreams"
 
 const SET_MESSAGE_INTERVAL = 511
+const ATTITUDE = 30
 
 /** The streams that the vehicle was asked for, by message id. */
 const askedStreams = (commands: readonly Fields[]) =>
@@ -20,7 +21,7 @@ test("identifies the vehicle by its heartbeat and asks for sixteen streams in or
   const found = runtime.waitForVehicle()
   await clock.passAsync(2500)
   await expect(found).resolves.toMatchObject({ vehicle: "ArduPlane", systemId: 7, armed: false })
-  expect(askedStreams(vehicle.heard("COMMAND_LONG"))).toEqual(ALL_STREAMS)
+  expect(askedStreams(vehicle.heard("COMMAND_LONG")).slice(0, 16)).toEqual(ALL_STREAMS)
   expect(ALL_STREAMS).toHaveLength(16)
   const { hardware, liveVerification } = runtime.getSnapshot()
   expect(hardware.board).toMatchObject({
@@ -34,13 +35,14 @@ test("identifies the vehicle by its heartbeat and asks for sixteen streams in or
 
 test("asks for the streams again after a gap, not after every heartbeat", async () => {
   const { clock, vehicle } = await linkVehicle()
+  const asked = () => askedStreams(vehicle.heard("COMMAND_LONG")).filter(([id]) => id === ATTITUDE)
   await clock.passAsync(10_000)
-  expect(askedStreams(vehicle.heard("COMMAND_LONG"))).toHaveLength(16)
+  expect(asked()).toHaveLength(1)
   vehicle.silent = true
   await clock.passAsync(5000)
   vehicle.silent = false
   await clock.passAsync(3000)
-  expect(askedStreams(vehicle.heard("COMMAND_LONG"))).toEqual([...ALL_STREAMS, ...ALL_STREAMS])
+  expect(asked()).toHaveLength(2)
 })
 
 test("asks again for a stream whose request got lost", async () => {

@@ -9,9 +9,13 @@ const SET_MESSAGE_INTERVAL = 511
 const RUN_PREARM_CHECKS = 401
 const ATTITUDE = 30
 const SCALED_IMU = 26
+const SERVO_OUTPUT_RAW = 36
+const RC_CHANNELS = 65
 const MAG_CAL_REPORT = 192
 /** The vehicle is told -1 µs. */
 const NEVER_MS = -0.001
+/** More is tried now and then, but seldom after two minutes. */
+const SETTLED_MS = 120_000
 const LOG = new Uint8Array(90_000).fill(7)
 
 /** How often the vehicle was asked for a message, one after the other. */
@@ -28,17 +32,23 @@ test.each([
   ["a quick link keeps its rates", 20_000, 25],
   ["a slow link carries less", 1250, 200],
   ["a very slow one hardly any", 700, 750],
-])("%s, and every command is answered", async (_name, bytesPerS, intervalMs) => {
+])("%s, and commands are answered", async (_name, bytesPerS, intervalMs) => {
   const { clock, vehicle, runtime } = await linkVehicle({ bytesPerS })
-  await clock.passAsync(60_000)
-  expect(attitudeMs(vehicle)).toBe(intervalMs)
-  for (let count = 0; count < 10; count++) {
+  await clock.passAsync(10_000)
+  // More is tried now and then.
+  const asked: number[] = []
+  let answers = 0
+  for (let count = 0; count < 300; count++) {
     const answer = runtime.sendCommand(RUN_PREARM_CHECKS, [0, 0, 0, 0, 0, 0, 0], { waitForAck: true })
-    await Promise.all([clock.passAsync(1000), answer])
+    answer.then(() => answers++).catch(() => {})
+    await clock.passAsync(1010)
+    asked.push(attitudeMs(vehicle))
   }
+  expect(asked.toSorted((one, other) => one - other)[150]).toBe(intervalMs)
+  expect(answers).toBeGreaterThan(270)
 })
 
-test("a quick link isn't slow because another station asks for less, and recovers from a weak spell on the ground", async () => {
+test("a quick link isn't slow because another station asks for less, and recovers from a weak spell, wholly on the ground", async () => {
   const { clock, vehicle } = await linkVehicle()
   await clock.passAsync(10_000)
   vehicle.stream("ATTITUDE", 250)
@@ -46,28 +56,41 @@ test("a quick link isn't slow because another station asks for less, and recover
   expect(attitudeMs(vehicle)).toBe(25)
 
   vehicle.armed = true
-  const endSpell = vehicle.whenSaying("ATTITUDE", { lose: true })
+  let said = 0
+  const endSpell = vehicle.whenSaying("*", { where: () => ++said % 2 === 0, lose: true })
   await clock.passAsync(60_000)
-  endSpell()
-  await clock.passAsync(300_000)
   expect(attitudeMs(vehicle)).toBe(750)
+  endSpell()
+  await clock.passAsync(60_000)
+  expect(attitudeMs(vehicle)).toBe(100)
   vehicle.armed = false
-  await clock.passAsync(300_000)
+  await clock.passAsync(20_000)
   expect(attitudeMs(vehicle)).toBe(25)
+})
+
+test("what the user rarely wants to see doesn't make a link slow", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle()
+  await clock.passAsync(5000)
+  for (const id of [ATTITUDE, RC_CHANNELS]) void runtime.requestMessageInterval(id, 5_000_000)
+  await clock.passAsync(30_000)
+  expect(intervalsMs(vehicle, ATTITUDE)).toEqual([25, 5000])
+  expect(intervalsMs(vehicle, SERVO_OUTPUT_RAW)).toEqual([100])
 })
 
 test("a vehicle that slowed down as its radio's buffer was full is taken back one step at the most, for a minute", async () => {
   const { clock, vehicle } = await linkVehicle()
   await clock.passAsync(10_000)
   const fullAtMs = clock.nowMs()
-  let saidAtMs = 0
-  const isHeldBack = () => {
-    const pauseMs = 600 - (clock.nowMs() - fullAtMs) / 25
-    const isEarly = clock.nowMs() - saidAtMs < pauseMs
-    if (!isEarly) saidAtMs = clock.nowMs()
-    return isEarly
+  for (const name of Object.keys(vehicle.telemetry)) {
+    let saidAtMs = 0
+    const isHeldBack = () => {
+      const pauseMs = 600 - (clock.nowMs() - fullAtMs) / 25
+      const isEarly = clock.nowMs() - saidAtMs < pauseMs
+      if (!isEarly) saidAtMs = clock.nowMs()
+      return isEarly
+    }
+    vehicle.whenSaying(name, { where: isHeldBack, lose: true })
   }
-  vehicle.whenSaying("ATTITUDE", { where: isHeldBack, lose: true })
   await clock.passAsync(100_000)
   expect(Math.max(...intervalsMs(vehicle, ATTITUDE))).toBeLessThanOrEqual(100)
   expect(attitudeMs(vehicle)).toBe(25)
@@ -75,7 +98,7 @@ test("a vehicle that slowed down as its radio's buffer was full is taken back on
 
 test("an open page gets what it can't do without over the slowest link, and no longer than it is open", async () => {
   const { clock, vehicle, runtime } = await linkVehicle({ bytesPerS: 700 })
-  await clock.passAsync(60_000)
+  await clock.passAsync(SETTLED_MS)
   for (const [page, attitude, acceleration] of [
     ["calibration", 200, 200],
     ["overview", 750, 1000],

@@ -1,19 +1,20 @@
 // How often the vehicle reports each message: the open page says what it can't do without, the link how much there is,
-// and the vehicle's answer what holds. Whatever differs from that is asked for.
+// and what comes tells whether the vehicle has heard. Whatever differs from that is asked for.
 import { Turns } from "../../basics/Turns"
 import type { MavlinkMessage, MavlinkMessageType } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import type { AppendStatusEntry, SendCommand } from "../../contracts/services"
-import { MAV_CMD, MAV_RESULT } from "../../protocol/enumerations"
-import { MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
+import { MAV_CMD } from "../../protocol/enumerations"
+import { definitionOf, MAVLINK_MESSAGE_IDS } from "../../protocol/messageCatalogue"
 import { CommandUnanswered } from "../commands/CommandRefusal"
-import { type Intervals, intervalsNeededBy, USUAL_INTERVALS } from "./liveTelemetryStreams"
+import { type Arrivals, ArrivalWindow } from "./ArrivalWindow"
+import { intervalsNeededBy, USUAL_INTERVALS } from "./liveTelemetryStreams"
 import { StreamPace } from "./StreamPace"
+import { StreamRequest } from "./StreamRequest"
 import { TransferPace } from "./TransferPace"
 
-/** The answers to more requests can't be told apart. */
-const AT_A_TIME = 4
-const MOST_TRIES = 10
+/** The answers to more than four can't be told apart, and others ask for messages, too. */
+const AT_A_TIME = 3
 /** A full radio holds answers back, and one that comes later may be taken for that of the next request. */
 const ACK_TIMEOUT_MS = 3000
 
@@ -24,6 +25,9 @@ const BESIDE_TRANSFER_US = 1_000_000
 const BESIDE_BUS_US = 1_000_000
 /** Whoever flies goes on seeing where the vehicle is. */
 const BESIDE_BUS_ARMED_US = 200_000
+
+/** Of a rarer message, one more or less says nothing. */
+const TELLING_COUNT = 2
 
 const NEVER = -1
 /** All compasses have reported by then, also to another ground station. */
@@ -38,22 +42,21 @@ export type TelemetryRatesHost = {
   readonly isTableStreaming: () => boolean
 }
 
-/** No tries are left once the vehicle has answered. What it refuses may come at any rate. */
-type Request = { readonly intervalUs: number; triesLeft: number; isRefused?: boolean }
-
 export class TelemetryRates {
   readonly #host: TelemetryRatesHost
   readonly #turns = new Turns()
   /** In place of the usual intervals. 0 is the vehicle's own choice. */
   readonly #chosen = new Map<number, number>()
-  readonly #requests = new Map<number, Request>()
-  #needed: Intervals = new Map()
+  readonly #requests = new Map<number, StreamRequest>()
+  /** The requests whose answer is still awaited. */
+  readonly #asking = new Set<number>()
+  readonly #window = new ArrivalWindow()
+  #needed = intervalsNeededBy("")
   #pace = new StreamPace()
   #log = new TransferPace(QUICK_LOG_PIECES_PER_S)
   #table = new TransferPace(QUICK_TABLE_VALUES_PER_S)
   #shortestUs = 0
   #compassBusyAtMs = Number.NEGATIVE_INFINITY
-  #isAsking = false
 
   constructor(host: TelemetryRatesHost) {
     this.#host = host
@@ -69,7 +72,7 @@ export class TelemetryRates {
   want(messageId: number, intervalUs: number): number {
     this.#chosen.set(messageId, intervalUs)
     const dueUs = this.#dueUs(messageId)
-    this.#requests.set(messageId, { intervalUs: dueUs, triesLeft: 0 })
+    this.#requests.set(messageId, new StreamRequest(dueUs, 0))
     return dueUs
   }
 
@@ -80,7 +83,8 @@ export class TelemetryRates {
     if (type === "PARAM_VALUE" && this.#host.isTableStreaming()) this.#table.hear(nowMs)
     this.#followCompasses(type, nowMs)
     const isBusStarved = this.#host.isBusStarved()
-    this.#judgePace(type, nowMs, isArmed, isBusStarved || this.#log.isRead(nowMs))
+    const arrivals = this.#window.hear(type, nowMs, isBusStarved || this.#log.isRead(nowMs))
+    if (arrivals) this.#judge(arrivals, isArmed)
     const besideBusUs = isArmed ? BESIDE_BUS_ARMED_US : BESIDE_BUS_US
     const shortestUs = Math.max(
       this.#pace.shortestUs,
@@ -99,24 +103,25 @@ export class TelemetryRates {
 
   /** For each heartbeat. Fails when a request can't be sent. */
   async ask(): Promise<void> {
-    const due = this.#isAsking ? [] : this.#findChanges()
-    if (due.length === 0) return
     const isCurrent = this.#turns.join()
     const askInTurn = async () => {
-      for (let id = due.shift(); id !== undefined && isCurrent(); id = due.shift()) await this.#ask(id)
+      for (let id = this.#nextChange(); id !== undefined && isCurrent(); id = this.#nextChange()) {
+        this.#asking.add(id)
+        try {
+          await this.#ask(id)
+        } finally {
+          if (isCurrent()) this.#asking.delete(id)
+        }
+      }
     }
-    this.#isAsking = true
-    try {
-      await Promise.all(Array.from({ length: AT_A_TIME }, askInTurn))
-    } finally {
-      if (isCurrent()) this.#isAsking = false
-    }
+    const free = AT_A_TIME - this.#asking.size
+    await Promise.all(Array.from({ length: free }, askInTurn))
   }
 
   /** The vehicle may have started anew, and then nothing holds that it was asked for. */
   forget(): void {
     this.#turns.begin()
-    this.#isAsking = false
+    this.#asking.clear()
     this.#chosen.clear()
     this.#requests.clear()
   }
@@ -138,41 +143,49 @@ export class TelemetryRates {
   }
 
   /** What a page needed that is closed by now is the vehicle's own choice again. */
-  #findChanges(): number[] {
+  #nextChange(): number | undefined {
     const ids = new Set([...USUAL_INTERVALS.keys(), ...this.#needed.keys(), ...this.#requests.keys()])
-    return [...ids].filter(id => {
-      const request = this.#requests.get(id)
-      return request?.intervalUs !== this.#dueUs(id) || request.triesLeft > 0
-    })
+    const free = [...ids].filter(id => !this.#asking.has(id))
+    const askedUs = (id: number) => (this.#needed.has(id) ? 0 : (this.#requests.get(id)?.intervalUs ?? 0))
+    const changed = free.filter(id => this.#requests.get(id)?.intervalUs !== this.#dueUs(id))
+    // A full link is relieved soonest by its quickest streams.
+    const [next] = changed.sort((one, other) => askedUs(one) - askedUs(other))
+    return next ?? [...this.#requests].find(([id, request]) => free.includes(id) && request.isToBeMade)?.[0]
   }
 
   async #ask(messageId: number): Promise<void> {
     const intervalUs = this.#dueUs(messageId)
     const last = this.#requests.get(messageId)
-    const triesLeft = last?.intervalUs === intervalUs ? last.triesLeft : MOST_TRIES
-    const request: Request = { intervalUs, triesLeft: triesLeft - 1 }
+    const request = last?.intervalUs === intervalUs ? last : new StreamRequest(intervalUs)
+    // Whatever was asked for longest ago is next.
+    this.#requests.delete(messageId)
     this.#requests.set(messageId, request)
+    request.noteTry()
     const options = { waitForAck: true, ackTimeoutMs: ACK_TIMEOUT_MS, rejectAckOnFailure: false }
     const params = [messageId, intervalUs, 0, 0, 0, 0, 0] as const
     try {
       const answer = await this.#host.sendCommand(MAV_CMD.SET_MESSAGE_INTERVAL, params, options)
-      request.triesLeft = 0
-      request.isRefused = answer?.result !== MAV_RESULT.ACCEPTED
+      if (answer) request.hearAnswer(answer)
     } catch (failure) {
       if (!(failure instanceof CommandUnanswered)) throw failure
     }
   }
 
-  /** Our requests may be lost, or another station may have asked for less: then the link isn't slow. */
-  #judgePace(type: MavlinkMessageType, nowMs: number, isArmed: boolean, isLinkShared: boolean): void {
-    const wasInDoubt = this.#pace.isInDoubt
-    const attitude = this.#requests.get(MAVLINK_MESSAGE_IDS.ATTITUDE)
-    const channels = this.#requests.get(MAVLINK_MESSAGE_IDS.RC_CHANNELS)
-    const intervalOf = (request?: Request) => (request && !request.isRefused ? request.intervalUs : 0)
-    const asked = { ATTITUDE: intervalOf(attitude), RC_CHANNELS: intervalOf(channels) }
-    this.#pace.hear(type, nowMs, isLinkShared ? undefined : asked, isArmed)
-    if (!this.#pace.isInDoubt || wasInDoubt) return
-    for (const request of [attitude, channels]) if (request) request.triesLeft = MOST_TRIES
+  /** A weak or full link takes its part of every message. One that comes less than the others wasn't asked for. */
+  #judge({ passedMs, counts }: Arrivals, isArmed: boolean): void {
+    const streams = [...this.#requests]
+      .filter(([, { intervalUs }]) => intervalUs > 0)
+      .map(([id, request]) => {
+        const type = definitionOf(id)?.type
+        return {
+          request,
+          due: (passedMs * 1000) / request.intervalUs,
+          came: (type && counts.get(type)) ?? 0,
+        }
+      })
+    const share = shareOf(streams.filter(({ request }) => request.tellsOfLink))
+    for (const { request, due, came } of streams) request.compare(due * (share ?? 1), came)
+    if (share !== undefined) this.#pace.judge(share, isArmed)
     this.#askNow()
   }
 
@@ -190,4 +203,18 @@ export class TelemetryRates {
     if (type === "MAG_CAL_REPORT" && nowMs - this.#compassBusyAtMs > REPORTS_LAST_MS)
       this.#chosen.set(MAVLINK_MESSAGE_IDS.MAG_CAL_REPORT, NEVER)
   }
+}
+
+type Stream = { readonly due: number; readonly came: number }
+
+/**
+ * A weak link takes as much of each, a full one most of a few: of large ones, and of those that the vehicle sends last. So
+ * large losses count for more. Leaves out what the vehicle has nothing to say about, and what it still sends more often than
+ * it was asked to.
+ */
+function shareOf(streams: readonly Stream[]): number | undefined {
+  const losses = streams
+    .filter(({ due, came }) => due >= TELLING_COUNT && came > 0 && came < 1.5 * due)
+    .map(({ due, came }) => Math.max(0, 1 - (came + 0.5) / due))
+  return losses.length > 0 ? 1 - Math.hypot(...losses) / Math.sqrt(losses.length) : undefined
 }

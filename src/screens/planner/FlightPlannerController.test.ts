@@ -578,7 +578,7 @@ describe("manual control", () => {
 
 test.each<[string, number, (vehicle: ScriptedVehicle) => unknown]>([
   ["has no fix", 500, vehicle => (vehicle.telemetry.GLOBAL_POSITION_INT = {})],
-  ["has told none for 5 s", 5500, vehicle => vehicle.stream("GLOBAL_POSITION_INT", 0)],
+  ["has told none for 5 s", 5500, vehicle => vehicle.whenSaying("GLOBAL_POSITION_INT", { lose: true })],
 ])("a vehicle that %s has no position", async (_name, ms, happen) => {
   const { clock, vehicle, planner } = await meet()
   expect(planner.getSnapshot().position).toMatchObject({ lat: 39.9, lon: 116.4, heading: 90 })
