@@ -61,7 +61,7 @@ playStories(
     const counts = new Map<string, number>()
     runtime.onMessage(({ message: { type } }) => counts.set(type, (counts.get(type) ?? 0) + 1))
     await clock.passAsync(MEASURED_MS)
-    const late = Object.keys(vehicle.telemetry).filter(name => {
+    const late = ["HEARTBEAT", ...Object.keys(vehicle.telemetry)].filter(name => {
       const id = MAVLINK_MESSAGE_IDS[name as MavlinkMessageName]
       const usualUs = USUAL_INTERVALS.get(id) ?? Number.POSITIVE_INFINITY
       const neededUs = intervalsNeededBy(page).get(id) ?? Number.POSITIVE_INFINITY

@@ -110,7 +110,9 @@ export class ScriptedVehicle extends Radio {
       "TIMESYNC",
       ({ tc1, ts1 = 0 }) => Number(tc1) === 0 && this.say("TIMESYNC", { tc1: Math.ceil(this.upMs), ts1 }),
     )
-    this.every(() => this.beat(), 1000)
+    const beatEachSecond = () => this.stream("HEARTBEAT", 1000)
+    beatEachSecond()
+    this.onReboot(beatEachSecond)
   }
 
   get mode(): number {

@@ -56,6 +56,7 @@ export function streamer(vehicle: ScriptedVehicle): (name: string, periodMs: num
     streams.get(name)?.cancel()
     streams.delete(name)
     const sayIt = () => {
+      if (name === "HEARTBEAT") vehicle.beat()
       const fields = telemetryNow(vehicle, name)
       if (fields) vehicle.say(name, fields)
     }

@@ -2,7 +2,7 @@
 // as well, so it is asked for less until most of it comes, and for more once that has held for a while.
 
 /** No stream may come more often than this. A link that can't carry one step gets the next. */
-const STEPS_US = [0, 100_000, 200_000, 750_000] as const
+const STEPS_US = [0, 100_000, 200_000, 1_000_000] as const
 
 const SLOW_SHARE = 0.83
 /** More telemetry that comes by so much worse is too much. */

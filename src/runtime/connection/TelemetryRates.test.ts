@@ -31,7 +31,7 @@ const attitudeMs = (vehicle: ScriptedVehicle): number => intervalsMs(vehicle, AT
 test.each([
   ["a quick link keeps its rates", 20_000, 25],
   ["a slow link carries less", 1250, 200],
-  ["a very slow one hardly any", 700, 750],
+  ["a very slow one hardly any", 700, 1000],
 ])("%s, and commands are answered", async (_name, bytesPerS, intervalMs) => {
   const { clock, vehicle, runtime } = await linkVehicle({ bytesPerS })
   await clock.passAsync(10_000)
@@ -59,7 +59,7 @@ test("a quick link isn't slow because another station asks for less, and recover
   let said = 0
   const endSpell = vehicle.whenSaying("*", { where: () => ++said % 2 === 0, lose: true })
   await clock.passAsync(60_000)
-  expect(attitudeMs(vehicle)).toBe(750)
+  expect(attitudeMs(vehicle)).toBe(1000)
   endSpell()
   await clock.passAsync(60_000)
   expect(attitudeMs(vehicle)).toBe(100)
@@ -101,7 +101,7 @@ test("an open page gets what it can't do without over the slowest link, and no l
   await clock.passAsync(SETTLED_MS)
   for (const [page, attitude, acceleration] of [
     ["calibration", 200, 200],
-    ["overview", 750, 1000],
+    ["overview", 1000, 1000],
   ] as const) {
     runtime.showPage(page)
     await clock.passAsync(5000)

@@ -40,8 +40,12 @@ export type Intervals = ReadonlyMap<number, number>
 
 type Needs = Partial<Record<MavlinkMessageName, number>>
 
-/** A flight goes on whatever the user looks at. */
-const EVERY_PAGE_NEEDS: Needs = { MISSION_CURRENT: 1_000_000 }
+const EVERY_PAGE_NEEDS: Needs = {
+  // Without them the vehicle counts as silent, and a weak link loses several in a row.
+  HEARTBEAT: 250_000,
+  // A flight goes on whatever the user looks at.
+  MISSION_CURRENT: 1_000_000,
+}
 
 /** What the screens can't do without, however little the link carries. */
 const PAGE_NEEDS: Readonly<Record<string, Needs>> = {

@@ -169,7 +169,10 @@ test.each<[string, (met: Met) => void, string]>([
   ],
   [
     "is armed",
-    ({ vehicle }) => vehicle.say("HEARTBEAT", { type: 2, autopilot: 3, base_mode: 209 }),
+    ({ vehicle }) => {
+      vehicle.armed = true
+      vehicle.beat()
+    },
     "飞控已解锁，请先上锁再修改调试参数。",
   ],
 ])("a vehicle that %s in the middle of a run gets no further value", async (_name, mishap, failure) => {

@@ -137,7 +137,10 @@ test("an import keeps band Y in its slot, and fills the power table before it is
 const CREATE = 6
 const TERMINATE = 1
 
-const arm = ({ vehicle }: Bench) => vehicle.say("HEARTBEAT", { type: 2, autopilot: 3, base_mode: 209 })
+const arm = ({ vehicle }: Bench) => {
+  vehicle.armed = true
+  vehicle.beat()
+}
 
 /** The mishap begins when the upload does. */
 const duringUpload = (mishap: (bench: Bench) => void) => (bench: Bench) =>
