@@ -92,6 +92,12 @@ test.each([15, 150])(
 )
 
 async function useBoth(name: string, first: Control, next: Control): Promise<void> {
+  // A button of the pair before may still be writing, which locks the page.
+  await app.page
+    .locator(placeOf(first))
+    .first()
+    .and(app.page.locator(":enabled"))
+    .waitFor({ state: "attached" })
   const outcomes = [await use(first, ASKING.includes(name))]
   await sayYes()
   outcomes.push(await use(next, true))
@@ -104,14 +110,16 @@ async function useBoth(name: string, first: Control, next: Control): Promise<voi
   await expect.poll(end, { timeout: 20_000, message }).toEqual(["written and shown", "written and shown"])
 }
 
+const placeOf = (control: Control): string =>
+  typeof control === "string"
+    ? ["param", "field", "config"].map(key => `main [data-${key}=${control}]`).join()
+    : control[1]
+
 /** Answers what tells how it has ended. Typed text is entered with Enter, or by the press on the next control. */
 async function use(control: Control, pressesEnter: boolean): Promise<() => Promise<string>> {
-  const [id, selector] =
-    typeof control === "string"
-      ? [control, ["param", "field", "config"].map(key => `main [data-${key}=${control}]`).join()]
-      : control
+  const id = typeof control === "string" ? control : control[0]
   const { page } = app
-  const element = page.locator(selector).first()
+  const element = page.locator(placeOf(control)).first()
   const menu = page.locator("details.bitmask-menu:not([open])", { has: element })
   if (await menu.count()) await press(menu)
   const [held, shown] = [vehicle.parameters.get(id)?.value, await stateOf(element)]
