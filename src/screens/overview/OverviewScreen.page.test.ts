@@ -33,6 +33,8 @@ beforeEach(async () => {
     const { identity, fields } = overview.getSnapshot()
     expect(identity.uid).toBeDefined()
     expect(fields.some(({ id }) => id === ROLL)).toBe(true)
+    // A busy machine takes its time to draw that.
+    expect(find("#pick-fields").matches(":enabled")).toBe(true)
   }, PATIENCE_MS)
 })
 
