@@ -90,12 +90,14 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#live.turningMotors.subscribe(() => this.#drawFrame())
     this.#live.vehicleRestart.subscribe(() => this.#drawFrame())
     this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
-    this.#live.logRecording.subscribe(() => this.#drawFrame())
     this.#live.tlogRecording.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
     networkConfiguration.subscribe(() => this.#leaveClosedPage())
     watchWorkbook(() => this.#drawFrame())
-    this.#followCalibrationLock()
+    const { calibration, logRecording } = this.#live
+    // It holds the page, keeps the vehicle's pages listed, and may let go of them without a link.
+    this.#drawOnChange(calibration, () => calibration.locked())
+    this.#drawOnChange(logRecording, () => logRecording.hasUnsaved)
     this.#live.setExpertMode(false)
     this.#show(this.#router.page)
     this.#drawFrame()
@@ -152,13 +154,12 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#drawFrame()
   }
 
-  /** A calibration that holds the page keeps the vehicle's pages listed, and may let go of it without a link. */
-  #followCalibrationLock(): void {
-    const { calibration } = this.#live
-    let wasLocked = calibration.locked()
-    calibration.subscribe(() => {
-      if (calibration.locked() === wasLocked) return
-      wasLocked = !wasLocked
+  /** For sources that tell far more often than the frame shows anything of it. */
+  #drawOnChange(source: Pick<SnapshotSource<unknown>, "subscribe">, read: () => boolean): void {
+    let before = read()
+    source.subscribe(() => {
+      if (read() === before) return
+      before = !before
       this.#drawFrame()
     })
   }

@@ -268,6 +268,11 @@ export class LogRecordingController extends VehicleController<State, LogRecordin
     return (await this.#host.prepareDownload?.()) ?? true
   }
 
+  /** The frame asks for this whenever it is drawn, and a snapshot costs far more. */
+  get hasUnsaved(): boolean {
+    return this.#unsaved.length > 0
+  }
+
   held(): Held {
     if (this.#saving + this.#unsaved.length === 0) return {}
     return {

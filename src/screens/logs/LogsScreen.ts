@@ -102,7 +102,7 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
     outlivesLink: () => {
       const { pending, busy } = tlog.getSnapshot()
       // What is just being saved needs nobody.
-      return (pending && !busy) || logs.getSnapshot().unsaved > 0
+      return (pending && !busy) || logs.hasUnsaved
     },
   })
   return screen
