@@ -405,6 +405,18 @@ describe("commands", () => {
     expect(commands().slice(1)).toEqual(Array(4).fill(`176 1 ${home}`))
   })
 
+  test("a return isn't repeated while nothing tells whether the pilot has taken over", async () => {
+    const { clock, vehicle, planner, outcome, commands } = await meet()
+    const hearAgain = vehicle.whenSaying("*", { lose: true })
+    const returning = planner.setMode(6)
+    await clock.passAsync(500)
+    vehicle.mode = 5
+    await clock.passAsync(3000)
+    hearAgain()
+    expect(await outcome(returning, 1100)).toContain("飞行模式已改变")
+    expect(commands()).toEqual(["176 1 6"])
+  })
+
   test("a heartbeat proves a mode whose answer was lost, unless the vehicle was in it before", async () => {
     const { vehicle, planner, outcome } = await meet()
     vehicle.whenSaying("COMMAND_ACK", { lose: true })

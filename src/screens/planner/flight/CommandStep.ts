@@ -110,9 +110,10 @@ export class ModeStep extends CommandStep {
 }
 
 /**
- * Is sent until the vehicle has heard it. Any other mode than before is somebody's hand, a pilot's at his switch most
- * likely, and must not be taken from him. A vehicle tells of each change of its mode at once, so that our own last one is
- * known before the next click.
+ * Is sent until the vehicle has heard it: again whenever a heartbeat still shows the mode of before. Any other mode is
+ * somebody's hand, a pilot's at his switch most likely, and must not be taken from him. While no heartbeat tells, he may
+ * have taken over, too. A vehicle tells of each change of its mode at once, so that our own last one is known before the
+ * next click.
  */
 class RescueStep extends CommandStep {
   #isHeard = false
@@ -126,10 +127,6 @@ class RescueStep extends CommandStep {
   protected override look(now: VehicleState): void {
     super.look(now)
     if (now.mode !== this.before.mode) this.fail(TAKEN_OVER)
-  }
-
-  override supervise(): void {
-    super.supervise()
     const isDue = this.line.clock.nowMs() - this.#sentAtMs >= REPEATED_AFTER_MS
     if (this.isRunning && !this.#isHeard && isDue) this.sendCommand(this.command)
   }
