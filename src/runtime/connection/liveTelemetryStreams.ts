@@ -45,6 +45,8 @@ const EVERY_PAGE_NEEDS: Needs = {
   HEARTBEAT: 250_000,
   // A flight goes on whatever the user looks at.
   MISSION_CURRENT: 1_000_000,
+  // The vehicle tells of a new one only once, and that may get lost.
+  HOME_POSITION: 5_000_000,
 }
 
 /** What the screens can't do without, however little the link carries. */
