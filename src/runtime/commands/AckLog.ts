@@ -75,7 +75,7 @@ function describeAck(ack: LoggedAck, nowMs: number): string {
   const sender = ack.foreign
     ? ` from sys=${ack.sourceSystemId} comp=${ack.sourceComponentId} (ignored: not the vehicle)`
     : ""
-  const seconds = (nowMs - ack.receivedAtMs) / 1000
+  const seconds = Math.round(nowMs - ack.receivedAtMs) / 1000
   return `${commandLabel(ack.command)} result=${commandResultName(ack.result)}${sender} ${seconds}s ago`
 }
 
