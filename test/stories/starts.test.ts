@@ -43,9 +43,13 @@ playStories("no restart is missed, and none invented", 40, async ({ clock, rando
   }
   const sleep = () => {
     tell("the computer sleeps")
+    const wasUpMs = vehicle.upMs
     clock.correctWallClock(HOUR_MS)
     vehicle.age(HOUR_MS)
-    if (chance(0.3)) restart(random() * HOUR_MS)
+    if (!chance(0.3)) return
+    const upMs = random() * HOUR_MS
+    // One that has been on for as long again can't be told from one that never restarted.
+    if (Math.abs(upMs - wasUpMs) > 10_000) restart(upMs)
   }
   const setClock = () => {
     tell("the computer's clock is set right")
