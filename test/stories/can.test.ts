@@ -22,10 +22,10 @@ playStories("the CAN bus that was chosen last is shown, and forwarded", 40, asyn
     untilMs = clock.nowMs() + FORWARDS_MS
     return 0
   })
+  vehicle.wayUp = { bytesPerS: Number.POSITIVE_INFINITY, latencyMs }
   await clock.passAsync(6000)
   const weak = { where: () => story.chance(loss), lose: true } as const
-  vehicle.whenHearing("*", weak)
-  vehicle.whenSaying("COMMAND_ACK", weak)
+  const getGood = [vehicle.whenHearing("*", weak), vehicle.whenSaying("COMMAND_ACK", weak)]
 
   let chosen = 0
   for (let step = 0; step < 6; step++) {
@@ -35,7 +35,10 @@ playStories("the CAN bus that was chosen last is shown, and forwarded", 40, asyn
     else void runtime.stopCanBusForward()
     await clock.passAsync(story.pick([0, 100, 700, 3500]))
   }
-  await clock.passAsync(9000)
+  await clock.passAsync(5000)
+  // Two lost renewals in a row interrupt a forwarding until the next one.
+  for (const end of getGood) end()
+  await clock.passAsync(4000)
   const { status, bus } = runtime.getSnapshot().canBus
   vehicle.close()
   expect(["active", "idle"]).toContain(status)

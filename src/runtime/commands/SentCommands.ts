@@ -59,13 +59,13 @@ export class SentCommands {
     return asker
   }
 
-  /** It counts for the oldest command that still waits, and for all that say the same. */
+  /** It counts for the oldest command that may still get one, and for all that say the same. */
   hear(answer: CommandAck): void {
     const unanswered = this.#unanswered(answer.command)
     // Firmware up to 4.1 names nobody, nor does any when it starts a CompassMot.
     const asker = answer.targetComponent || (unanswered.find(this.#isRecent) ?? unanswered.at(-1))?.asker
     const asked = unanswered.filter(sent => sent.asker === asker)
-    const answered = asked.find(({ listener }) => listener?.isWaiting) ?? asked[0]
+    const answered = asked.find(this.#isExpected) ?? asked[0]
     if (answer.result !== MAV_RESULT.IN_PROGRESS) this.#sent = this.#sent.filter(sent => sent !== answered)
     for (const { params, listener } of asked) if (params === answered?.params) listener?.hear(answer)
   }
@@ -93,4 +93,7 @@ export class SentCommands {
 
   readonly #isRecent = ({ sentAtMs }: SentCommand): boolean =>
     this.#clock.nowMs() - sentAtMs < LATEST_ANSWER_MS
+
+  /** An answer that nobody waits for comes all the same. One that was given up is most likely lost. */
+  readonly #isExpected = (sent: SentCommand): boolean => sent.listener?.isWaiting ?? this.#isRecent(sent)
 }

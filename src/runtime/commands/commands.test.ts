@@ -146,21 +146,22 @@ test("one lost answer doesn't cost the next command its own, though the vehicle 
   expect(await Promise.all(ends)).toEqual(["unanswered", "accepted", "accepted"])
 })
 
-test("of four commands of one number, each hears its own answer, however late, and a lost one hears none", async () => {
+test("of five commands of one number, each hears its own answer, however late, and a lost one hears none", async () => {
   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
   vehicle.onCommand(COMMAND, ([first]) => first)
   vehicle.whenHearing("COMMAND_LONG", { lose: true, where: ({ params }) => (params as number[])[0] === 2 })
-  vehicle.whenSaying("COMMAND_ACK", { delayMs: 2000, times: 1 })
-  const ends = [1, 2, 3, 4].map(first =>
+  vehicle.whenSaying("COMMAND_ACK", { delayMs: 2000 })
+  // More than there are names to ask in. Nobody waits for the first.
+  const ends = [0, 1, 2, 3, 4].map(first =>
     runtime
-      .sendCommand(COMMAND, [first, 0, 0, 0, 0, 0, 0], { waitForAck: true, rejectAckOnFailure: false })
+      .sendCommand(COMMAND, [first, 0, 0, 0, 0, 0, 0], { waitForAck: first > 0, rejectAckOnFailure: false })
       .then(
         answer => answer?.result,
         () => "unanswered",
       ),
   )
   await clock.passAsync(4000)
-  expect(await Promise.all(ends)).toEqual([1, "unanswered", 3, 4])
+  expect(await Promise.all(ends)).toEqual([undefined, 1, "unanswered", 3, 4])
 })
 
 test("our own status lines are not quoted as the vehicle's reason", async () => {
