@@ -24,7 +24,7 @@ import { steadyBeat } from "./steadyBeat"
 export const GCS_HEARTBEAT_INTERVAL_MS = 1000
 
 const STREAM_KINDS: readonly TransportKind[] = ["tcp", "native-serial", "web-serial", "web-usb-serial"]
-const DEFAULT_IDENTITY: GcsIdentity = { systemId: 255, componentId: 190 }
+export const DEFAULT_IDENTITY: GcsIdentity = { systemId: 255, componentId: 190 }
 
 const gcsHeartbeat: MavlinkMessage = {
   type: "HEARTBEAT",

@@ -23,6 +23,7 @@ import { CanBusService } from "./can/CanBusService"
 import { CanDiscovery } from "./can/CanDiscovery"
 import { CommandDomain } from "./commands/CommandDomain"
 import { ScriptingDomain } from "./commands/ScriptingDomain"
+import { SentCommands } from "./commands/SentCommands"
 import { ConnectionDomain } from "./connection/ConnectionDomain"
 import { HELD_IN_DOUBT, isHeldInDoubt } from "./connection/heldInDoubt"
 import { StartWatch, type VehicleStarts } from "./connection/VehicleStarts"
@@ -54,7 +55,8 @@ export type RuntimeDomainOptions = Pick<
   Pick<TelemetryDomainHost, "preArmRefreshIntervalMs" | "preArmIssueTtlPolledMs"> & {
     readonly parameterSyncStallRetryMs?: number
     readonly metadataByVehicle?: MetadataByVehicle
-    /** These two outlive the link, when the page shares them. */
+    /** These outlive the link, when the page shares them. */
+    readonly sentCommands?: SentCommands
     readonly turningMotors?: TurningMotors
     readonly vehicleStarts?: VehicleStarts
   }
@@ -138,6 +140,7 @@ export class RuntimeDomains {
     this.commands = new CommandDomain({
       ...common,
       identity: session.identity,
+      sentCommands: options.sentCommands ?? new SentCommands(session.identity.componentId, scheduler),
       notices: () => this.telemetry.getNotices(),
       preArmIssues: () => this.telemetry.getPreArmIssues(),
       restartTelemetry: () => this.connection.restartStreams(),

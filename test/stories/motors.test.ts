@@ -1,5 +1,6 @@
 // Motors turn on the bench, over links that lose commands, end and open again, until the window closes.
 import { expect } from "vitest"
+import { SentCommands } from "../../src/runtime/commands/SentCommands"
 import type { MotorTestRequest } from "../../src/runtime/motorTest/motorTestPolicy"
 import { TurningMotors } from "../../src/runtime/motorTest/TurningMotors"
 import { openLink } from "../support/meetVehicle"
@@ -20,7 +21,7 @@ const REQUESTS: readonly [MotorTestRequest, ...MotorTestRequest[]] = [
 
 playStories("no motor turns after a confirmed stop, and none is left turning", 40, async story => {
   const { clock, chance, pick, tell } = story
-  const latencyMs = pick([5, 60, 300])
+  const latencyMs = pick([5, 60, 300, 900])
   const vehicle = new ScriptedVehicle({ clock, latencyMs, parameters: quadParameters(), ...pick(RELEASES) })
   let loss = 0
   vehicle.whenSaying("COMMAND_ACK", { where: () => chance(loss), lose: true })
@@ -32,10 +33,10 @@ playStories("no motor turns after a confirmed stop, and none is left turning", 4
     if (vehicle.armed) turned.push(when)
   }
 
-  const turningMotors = new TurningMotors(clock)
+  const outliving = { turningMotors: new TurningMotors(clock), sentCommands: new SentCommands(190, clock) }
   const connect = async () => {
     tell("connects")
-    const runtime = await openLink(vehicle, clock, { turningMotors })
+    const runtime = await openLink(vehicle, clock, outliving)
     runtime.requestParameterList({ strategy: "parameter-protocol" }).catch(() => {})
     await clock.passAsync(6000)
     return runtime
@@ -75,7 +76,7 @@ playStories("no motor turns after a confirmed stop, and none is left turning", 4
   }
   tell("closes the window")
   await Promise.all([runtime.stopMotorTest(), clock.passAsync(3100, 10)])
-  const isAsked = turningMotors.held().closing !== undefined
+  const isAsked = outliving.turningMotors.held().closing !== undefined
   vehicle.hangUp()
   await clock.passAsync(latencyMs)
   if (!isAsked) expectRest("after a window that closed without a question")

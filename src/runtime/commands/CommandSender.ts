@@ -20,13 +20,14 @@ import { describeRefusal, describeTimeout, type LoggedAck, REASON_WAIT_MS, withL
 import { AckWait, type AckWaitOptions } from "./AckWait"
 import { CommandRefusal, CommandUnanswered, withReason } from "./CommandRefusal"
 import { commandResultName } from "./commandNames"
-import { type AnswerListener, type CommandAck, SentCommands } from "./SentCommands"
+import type { AnswerListener, CommandAck, SentCommands } from "./SentCommands"
 
 export type CommandSenderHost = {
   readonly scheduler: Scheduler
   readonly protocol: Pick<MessageLink, "send">
   /** Under which we send. */
   readonly identity: GcsIdentity
+  readonly sentCommands: SentCommands
   readonly vehicle: () => VehicleIdentity | undefined
   /** Newest first. */
   readonly notices: () => readonly StatusTextEntry[]
@@ -36,13 +37,11 @@ export type CommandSenderHost = {
 
 export class CommandSender implements VehicleCommands {
   readonly #host: CommandSenderHost
-  readonly #sent: SentCommands
   #log: readonly LoggedAck[] = []
   #refusedMessageIntervalRequests = 0
 
   constructor(host: CommandSenderHost) {
     this.#host = host
-    this.#sent = new SentCommands(host.identity.componentId, host.scheduler)
   }
 
   readonly sendCommand = async (
@@ -61,7 +60,7 @@ export class CommandSender implements VehicleCommands {
 
   /** Whoever wants to hear the answers is noted first: one may come while the message is still being sent. */
   async send(message: MessageOf<"COMMAND_LONG">, listener?: AnswerListener, meaning?: string): Promise<void> {
-    const componentId = this.#sent.add(message, listener, meaning)
+    const componentId = this.#host.sentCommands.add(message, listener, meaning)
     try {
       await this.#host.protocol.send(message, { componentId })
     } catch (error) {
@@ -121,15 +120,15 @@ export class CommandSender implements VehicleCommands {
   }
 
   resolveCommandAckWaiters(ack: CommandAck): void {
-    this.#sent.hear(ack)
+    this.#host.sentCommands.hear(ack)
   }
 
   rejectCommandAckWaiters(error: Error): void {
-    for (const listener of this.#sent.listeners) listener.giveUp(error)
+    for (const listener of this.#host.sentCommands.listeners) listener.giveUp(error)
   }
 
   getDiagnostics(): { readonly pendingAcknowledgements: number } {
-    return { pendingAcknowledgements: this.#sent.listeners.length }
+    return { pendingAcknowledgements: this.#host.sentCommands.listeners.length }
   }
 
   reset(): void {

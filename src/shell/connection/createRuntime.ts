@@ -4,9 +4,11 @@
 import type { Transport } from "../../contracts/link"
 import { COPTER_METADATA, PROFILES } from "../../metadata/profiles"
 import { MavlinkCodec } from "../../protocol/MavlinkCodec"
-import { MavlinkSession, type MavlinkSessionOptions } from "../../protocol/MavlinkSession"
+import { DEFAULT_IDENTITY, MavlinkSession, type MavlinkSessionOptions } from "../../protocol/MavlinkSession"
 import { FrameSigner } from "../../protocol/signing"
 import { ArduPilotRuntime, type RuntimeOptions } from "../../runtime/ArduPilotRuntime"
+import { browserScheduler } from "../../runtime/browserScheduler"
+import { SentCommands } from "../../runtime/commands/SentCommands"
 import {
   DirectSocketsTcpTransport,
   DirectSocketsUdpTransport,
@@ -41,6 +43,9 @@ const DEFAULT_TCP_TARGET = { host: "127.0.0.1", port: 5760 }
 /** For as long as the page lives. A vehicle takes a time that it has seen before for a replay. */
 const signedTimes = new Map<number, number>()
 
+/** The answer to a command may come over the next link. */
+const sentCommands = new SentCommands(DEFAULT_IDENTITY.componentId, browserScheduler)
+
 export function createRuntime(
   link: LinkChoice,
   sessionOptions: MavlinkSessionOptions | undefined,
@@ -53,7 +58,8 @@ export function createRuntime(
     undefined,
     sessionOptions,
   )
-  return new ArduPilotRuntime(session, COPTER_METADATA, { metadataByVehicle: PROFILES, ...outliving })
+  const options = { metadataByVehicle: PROFILES, sentCommands, ...outliving }
+  return new ArduPilotRuntime(session, COPTER_METADATA, options)
 }
 
 /** On the desktop the host opens sockets and ports; a browser must have its own. */
