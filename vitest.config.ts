@@ -6,6 +6,9 @@ import { findBrowser } from "./tools/findBrowser.mjs"
 
 const browser = findBrowser()
 
+/** What is waited for comes at once, but not on a busy machine. */
+const EXPECT = { poll: { timeout: 20_000 } }
+
 export default defineConfig({
   test: {
     // In the order of their registration: a picture of a failure is taken before the test tidies up.
@@ -18,6 +21,7 @@ export default defineConfig({
           name: "unit",
           include: ["src/**/*.test.ts", "test/**/*.test.ts", "tools/**/*.test.ts"],
           exclude: ["**/*.page.test.ts", "test/app/**"],
+          expect: EXPECT,
           // These move a clock of their own. The limit is for one that hangs, not for one on a busy machine.
           testTimeout: 60_000,
           hookTimeout: 60_000,
@@ -27,6 +31,7 @@ export default defineConfig({
         test: {
           name: "page",
           include: ["src/**/*.page.test.ts"],
+          expect: EXPECT,
           testTimeout: 60_000,
           hookTimeout: 60_000,
           browser: {
@@ -47,6 +52,7 @@ export default defineConfig({
           globalSetup: "test/app/buildFirst.ts",
           setupFiles: "test/app/pictureFailures.ts",
           sequence: { groupOrder: 1 },
+          expect: EXPECT,
           // A story on a busy machine takes a minute. Whoever waits for something that never comes fails sooner.
           testTimeout: 180_000,
           hookTimeout: 180_000,

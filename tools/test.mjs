@@ -3,7 +3,9 @@ import { buildIfChanged } from "./build.mjs"
 import { prepare } from "./prepare.mjs"
 import { endWithFailure, run, StepFailed } from "./run.mjs"
 
-const VITEST = ["node_modules/vitest/vitest.mjs", "run"]
+// Of a log that somebody reads later, often only its end is kept: failures alone stand there.
+const REPORTER = process.stdout.isTTY ? "default" : "minimal"
+const VITEST = ["node_modules/vitest/vitest.mjs", "run", `--reporter=${REPORTER}`]
 const CHECKS = [
   () => run("check the types", "npm", ["run", "--silent", "types"]),
   () => run("check format and style", "npm", ["run", "--silent", "lint"]),

@@ -156,7 +156,7 @@ test("motors that don't take their stop are warned of on every page, also withou
   await connect()
   controllers.turningMotors.started(1, 5)
   void controllers.turningMotors.stop(() => Promise.reject(new Error("gone")))
-  await expect.poll(() => text("#notice"), { timeout: 3000 }).toContain("电机可能仍在转动")
+  await expect.poll(() => text("#notice")).toContain("电机可能仍在转动")
   report(emptyOverview)
   expect(text("#notice")).toContain("电机可能仍在转动")
   expect(reasonAgainstClosing(controllers)).toContain("电机可能仍在转动")

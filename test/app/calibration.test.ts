@@ -87,7 +87,7 @@ test("six postures open the four locks, and the reboot comes back to the same pa
   await press("开始六面校准")
   await see("第 3 / 6 步 · 右侧朝下")
   await confirmPostures("第 4 / 6 步", "第 5 / 6 步", "第 6 / 6 步", "校准已完成，需要重启飞控。")
-  await expect.poll(() => locks.count(), { timeout: 20_000 }).toBe(0)
+  await expect.poll(() => locks.count()).toBe(0)
   // Its last heartbeats before the restart are not its return.
   vehicle.onCommand(246, () => {
     for (const ms of [50, 100, 150, 200]) vehicle.later(() => vehicle.beat(), ms)

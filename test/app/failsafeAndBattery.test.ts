@@ -53,7 +53,7 @@ test("a measured voltage becomes the multiplier, also when it is the same again,
     if (lastWrite() === "BATT_VOLT_MULT=10.5") await page.keyboard.press("Enter")
     return lastWrite()
   }
-  await expect.poll(enterAgain, { timeout: 10_000 }).toBe("BATT_VOLT_MULT=11.025")
+  await expect.poll(enterAgain).toBe("BATT_VOLT_MULT=11.025")
 
   const measured = page.getByLabel("实测电压（V）")
   await measured.fill("12.")

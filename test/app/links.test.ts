@@ -163,7 +163,7 @@ test("a vehicle goes on hearing the heartbeat where no debugger is attached", as
   }, settings)
   await app.page.context().browser()?.close()
   const link = await listenTcp(vehicle, port)
-  await expect.poll(() => vehicle.heard("HEARTBEAT").length, { timeout: 15_000 }).toBeGreaterThan(2)
+  await expect.poll(() => vehicle.heard("HEARTBEAT").length).toBeGreaterThan(2)
   await link.close()
   vehicle.close()
 })

@@ -11,7 +11,7 @@ test("a cable that is pulled while no read is waiting ends the link", async () =
   terminal.close()
   // Holds the thread, so that the port is gone before its first read.
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
-  await expect.poll(() => link.getStatus().kind, { timeout: 10_000 }).toBe("disconnected")
+  await expect.poll(() => link.getStatus().kind).toBe("disconnected")
 })
 
 test("more goes into the port only when what was before has left, and none after its end", async () => {

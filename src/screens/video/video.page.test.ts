@@ -153,7 +153,7 @@ test("overlays show the marked streams within their area, and stop with it", asy
   localStorage.setItem(KEY, JSON.stringify([STREAM, { ...STREAM, id: "b", overview: true, x: 5000 }]))
   root.style.cssText = "position:relative;width:1000px;height:700px"
   const end = showVideoOverlays(root, new VideoStreamStore(undefined))
-  await expect.poll(() => sockets.length, { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => sockets.length).toBe(1)
   expect(root.querySelector("section")?.offsetLeft).toBe(680)
   end()
   expect([sockets[0]?.isClosed, root.children.length]).toEqual([true, 0])
@@ -164,7 +164,7 @@ test("an overlay that was never moved leaves the HUD's corner free, and the arro
   root.style.cssText = "position:relative;width:1000px;height:700px"
   const store = new VideoStreamStore(undefined)
   const end = showVideoOverlays(root, store)
-  await expect.poll(() => root.querySelector("section")?.offsetTop, { timeout: 20_000 }).toBe(258)
+  await expect.poll(() => root.querySelector("section")?.offsetTop).toBe(258)
   root.querySelector("header")?.focus()
   await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowDown}")
   expect(store.listVideoStreams()).toMatchObject([{ x: 40, y: 274 }])
