@@ -61,12 +61,14 @@ export class StartWatch {
   /** The link ends: the next one may find the same vehicle. */
   leave(): void {
     const mark = this.#host.getMark()
-    if (this.#start && mark) this.#left.set(mark.board?.uid, { ...mark, start: this.#start })
+    const start = this.#start
     this.forget()
+    if (start && mark) this.#left.set(mark.board?.uid, { ...mark, start })
   }
 
-  /** The vehicle has restarted, or is another one. */
+  /** The vehicle has restarted, or is another one. A start that was left before this one is over, too. */
   forget(): void {
+    if (this.#start) this.#left.delete(this.#host.getMark()?.board?.uid)
     this.#metAtMs = undefined
     this.#firstTable = undefined
     this.#start = undefined
