@@ -35,28 +35,30 @@ export class StreamPace {
   judge(share: number, isArmed: boolean): void {
     const isGrowing = share > this.#share
     this.#share = share
-    const hasTried = this.#shareBeforeTry !== undefined
     if (share >= Math.max(SLOW_SHARE, (this.#shareBeforeTry ?? 0) - WORSE_BY)) {
       this.#slowWindows = 0
       this.#wholeWindows++
     } else if (!isGrowing) this.#slowWindows++
-    const patienceWindows = hasTried ? FIRST_PATIENCE_WINDOWS : this.#patienceWindows
+    const hasHeld = this.#hasTried && this.#wholeWindows >= FIRST_PATIENCE_WINDOWS
+    if (hasHeld) {
+      this.#shareBeforeTry = undefined
+      this.#patienceWindows = FIRST_PATIENCE_WINDOWS
+    }
     // Answers may get lost while the last step is tried, so that isn't done in flight.
     const mayTry = this.#step > (isArmed ? 1 : 0)
-    if (this.#slowWindows >= SLOW_WINDOWS && this.#step < STEPS_US.length - 1) this.#spare(hasTried)
-    else if (this.#wholeWindows >= patienceWindows && mayTry) this.#tryMore(hasTried)
+    if (this.#slowWindows >= SLOW_WINDOWS) this.#spare()
+    else if (this.#wholeWindows >= this.#patienceWindows && mayTry) this.#enter(this.#step - 1, share)
+  }
+
+  /** Until the last try has held. */
+  get #hasTried(): boolean {
+    return this.#shareBeforeTry !== undefined
   }
 
   /** Where less didn't help either, the link isn't full but weak, and that may soon be over. */
-  #spare(hasTried: boolean): void {
-    this.#patienceWindows = hasTried ? this.#patienceWindows * MORE_PATIENCE : FIRST_PATIENCE_WINDOWS
-    this.#enter(this.#step + 1, undefined)
-  }
-
-  #tryMore(hasTried: boolean): void {
-    // The last try has held.
-    if (hasTried) this.#patienceWindows = FIRST_PATIENCE_WINDOWS
-    this.#enter(this.#step - 1, this.#share)
+  #spare(): void {
+    this.#patienceWindows = this.#hasTried ? this.#patienceWindows * MORE_PATIENCE : FIRST_PATIENCE_WINDOWS
+    this.#enter(Math.min(this.#step + 1, STEPS_US.length - 1), undefined)
   }
 
   #enter(step: number, shareBeforeTry: number | undefined): void {

@@ -48,7 +48,7 @@ test.each([
   expect(answers).toBeGreaterThan(270)
 })
 
-test("a quick link isn't slow because another station asks for less, and recovers from a weak spell, wholly on the ground", async () => {
+test("a quick link isn't slow because another station asks for less, and recovers from each weak spell, wholly on the ground", async () => {
   const { clock, vehicle } = await linkVehicle()
   await clock.passAsync(10_000)
   vehicle.stream("ATTITUDE", 250)
@@ -57,12 +57,14 @@ test("a quick link isn't slow because another station asks for less, and recover
 
   vehicle.armed = true
   let said = 0
-  const endSpell = vehicle.whenSaying("*", { where: () => ++said % 2 === 0, lose: true })
-  await clock.passAsync(60_000)
-  expect(attitudeMs(vehicle)).toBe(1000)
-  endSpell()
-  await clock.passAsync(60_000)
-  expect(attitudeMs(vehicle)).toBe(100)
+  for (const spellMs of [60_000, 9000, 9000, 9000, 9000]) {
+    const endSpell = vehicle.whenSaying("*", { where: () => ++said % 2 === 0, lose: true })
+    await clock.passAsync(spellMs)
+    expect(attitudeMs(vehicle)).toBeGreaterThan(100)
+    endSpell()
+    await clock.passAsync(60_000)
+    expect(attitudeMs(vehicle)).toBe(100)
+  }
   vehicle.armed = false
   await clock.passAsync(20_000)
   expect(attitudeMs(vehicle)).toBe(25)
