@@ -405,6 +405,17 @@ describe("commands", () => {
     expect(commands().slice(1)).toEqual(Array(4).fill(`176 1 ${home}`))
   })
 
+  test("a vehicle whose heartbeats get lost can be called home as long as it speaks", async () => {
+    const { clock, vehicle, planner, outcome, commands } = await meet()
+    vehicle.whenSaying("HEARTBEAT", { lose: true })
+    await clock.passAsync(8000)
+    expect(await outcome(planner.setMode(6), 100)).toBe("飞控已接受命令 · 以实时状态为准")
+    vehicle.silent = true
+    await clock.passAsync(4100)
+    expect(await outcome(planner.setMode(6), 100)).toBe("请连接多旋翼或固定翼并等待实时心跳。")
+    expect(commands()).toEqual(["176 1 6"])
+  })
+
   test("a return isn't repeated while nothing tells whether the pilot has taken over", async () => {
     const { clock, vehicle, planner, outcome, commands } = await meet()
     const hearAgain = vehicle.whenSaying("*", { lose: true })

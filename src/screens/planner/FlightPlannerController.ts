@@ -57,7 +57,7 @@ type Work = {
 export type FlightPlannerSnapshot = Work &
   Pick<FlightFacts, "mode" | "armed" | "home" | "position" | "current" | "reached"> & {
     readonly connected: boolean
-    /** Not connected, or no heartbeat for some seconds. */
+    /** Not connected, or not heard for some seconds. */
     readonly stale: boolean
     /** The vehicle restarted or was exchanged while it was armed, and the user has not said yet to know that. */
     readonly replaced: boolean
@@ -134,10 +134,10 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
 
   readonly getSnapshot = (): FlightPlannerSnapshot => {
     const nowMs = this.#clock.nowMs()
-    const { heartbeatAtMs, positionAtMs, position, ...facts } = this.#facts
+    const { heardAtMs, positionAtMs, position, ...facts } = this.#facts
     const vehicle = this.#runtimeSnapshot?.vehicle
     const connected = this.#line !== undefined
-    const stale = !connected || nowMs - heartbeatAtMs > STALE_AFTER_MS
+    const stale = !connected || facts.mode === null || nowMs - heardAtMs > STALE_AFTER_MS
     return {
       ...this.#work,
       ...facts,
@@ -231,7 +231,8 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#acceptSnapshot(runtime, runtime.getSnapshot())
     const vehicle = this.#line?.vehicle
     if (header.systemId !== vehicle?.systemId || header.componentId !== vehicle.componentId) return
-    this.#facts = { ...this.#facts, ...factsIn(message, this.#clock.nowMs()) }
+    const heardAtMs = this.#clock.nowMs()
+    this.#facts = { ...this.#facts, heardAtMs, ...factsIn(message, heardAtMs) }
     if (message.type === "MISSION_CURRENT" && this.#onVehicle.isContradictedBy(message.total))
       this.#doubt(MISSION, "飞控上的任务已改变；请重新读取核对。")
     if (isForThisStation(message) && this.#operation?.isRunning) this.#operation.receive(message)

@@ -15,7 +15,8 @@ export type VehicleState = {
 }
 
 export type FlightFacts = VehicleState & {
-  readonly heartbeatAtMs: number
+  /** Any message of the vehicle shows that it is there: a weak link may lose all heartbeats for seconds. */
+  readonly heardAtMs: number
   readonly home: Spot | null
   readonly position: VehiclePosition | null
   readonly positionAtMs: number
@@ -25,7 +26,7 @@ export type FlightFacts = VehicleState & {
 }
 
 export const NO_FACTS: FlightFacts = {
-  heartbeatAtMs: 0,
+  heardAtMs: 0,
   mode: null,
   armed: null,
   isFlying: false,
@@ -64,7 +65,7 @@ export const stateIn = ({ customMode, baseMode, systemStatus }: MessageOf<"HEART
 export function factsIn(message: MavlinkMessage, nowMs: number): Partial<FlightFacts> {
   switch (message.type) {
     case "HEARTBEAT":
-      return { heartbeatAtMs: nowMs, ...stateIn(message) }
+      return stateIn(message)
     case "HOME_POSITION": {
       const home = { lat: message.latitude / 1e7, lon: message.longitude / 1e7, alt: message.altitude / 1000 }
       return { home: isSomewhere(home) ? home : null }
