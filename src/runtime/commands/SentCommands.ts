@@ -67,8 +67,13 @@ export class SentCommands {
     const asker = answer.targetComponent || (unanswered.find(this.#isRecent) ?? unanswered.at(-1))?.asker
     const asked = unanswered.filter(sent => sent.asker === asker)
     const answered = asked.find(this.#isExpected) ?? asked[0]
-    if (answer.result !== MAV_RESULT.IN_PROGRESS) this.#sent = this.#sent.filter(sent => sent !== answered)
-    for (const { params, listener } of asked) if (params === answered?.params) listener?.hear(answer)
+    const alike = asked.filter(({ params }) => params === answered?.params)
+    if (answer.result !== MAV_RESULT.IN_PROGRESS)
+      // The others' own answers still come, but nobody waits for them any more.
+      this.#sent = this.#sent
+        .filter(sent => sent !== answered)
+        .map(sent => (alike.includes(sent) ? { ...sent, listener: undefined } : sent))
+    for (const { listener } of alike) listener?.hear(answer)
   }
 
   /**
