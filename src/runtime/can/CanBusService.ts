@@ -19,7 +19,7 @@ import { otherBoardRefusal } from "./firmwareBoard"
 import { isUpdateRunning } from "./NodeFirmwareUpdate"
 import { NodeTable } from "./NodeTable"
 import type { CanWrite } from "./ParameterWrites"
-import { sendCanFilter, sendCanForward } from "./sendCanForward"
+import { endCanForward, sendCanFilter, sendCanForward } from "./sendCanForward"
 
 const CAN_POLL_INTERVAL_MS = 250
 /** The vehicle ends a forwarding by itself when it is not asked for again. */
@@ -40,8 +40,6 @@ export class CanBusService implements Service {
   readonly #lifecycle = new Turns()
   #status: CanBusSnapshot["status"] = "idle"
   #error: string | undefined
-  /** The last one that was asked for. */
-  #bus = 1
   #lastFrameAtMs: number | undefined
   /** These two are there exactly while the status is "active". */
   #forwarded: ForwardedBus | undefined
@@ -83,7 +81,6 @@ export class CanBusService implements Service {
     if (this.#forwarded?.context.channel.bus === bus) return
     if (this.#forwarded) void this.stop()
     const isCurrent = this.#lifecycle.begin()
-    this.#bus = bus
     this.#error = undefined
     this.#enter("requesting")
     void sendCanFilter(this.#host, bus, READ_TYPE_IDS)
@@ -93,19 +90,19 @@ export class CanBusService implements Service {
     } catch (failure) {
       if (!isCurrent()) return
       // It may forward all the same, and keeps the filter.
-      void sendCanForward(this.#host, bus, [])
+      void endCanForward(this.#host, isCurrent)
       this.#error = errorText(failure, "CAN 转发未被飞控确认接受。")
       this.#enter("idle")
     }
   }
 
   async stop(): Promise<void> {
-    const isCurrent = this.#lifecycle.begin()
     if (this.#status === "idle") return
+    const isCurrent = this.#lifecycle.begin()
     this.#close()
     if (this.#status !== "stopping") this.#host.appendStatusEntry("info", "CAN: forwarding stopped.")
     this.#enter("stopping")
-    await sendCanForward(this.#host, this.#bus, [])
+    await endCanForward(this.#host, isCurrent)
     if (isCurrent()) this.#enter("idle")
   }
 
@@ -216,7 +213,7 @@ export class CanBusService implements Service {
 
   #keepForwarding(forwarded: ForwardedBus): void {
     this.#lastForwardArmAtMs = this.#host.scheduler.nowMs()
-    void sendCanForward(this.#host, this.#bus, this.#wantedTypeIds(forwarded))
+    void sendCanForward(this.#host, forwarded.context.channel.bus, this.#wantedTypeIds(forwarded))
   }
 
   /** The reports of ESCs alone can fill a radio. There they wait until all is read, and the motors can turn. */

@@ -230,7 +230,7 @@ test.each([
 test.each<[string, (bench: Bench) => unknown, string]>([
   ["arming", ({ vehicle }) => (vehicle.armed = true), "飞控已解锁，不能修改节点。"],
   ["a silent node", ({ gps }) => (gps.silent = true), "节点离线或数据已过期。"],
-  ["a stop", ({ workbench }) => workbench.stop(), "请先连接 CAN 总线。"],
+  ["a stop", ({ workbench }) => void workbench.stop(), "请先连接 CAN 总线。"],
   ["a lost link", ({ vehicle }) => vehicle.hangUp(), "请在专家模式下连接飞控并打开 DroneCAN 页面。"],
   ["another draft", ({ workbench }) => workbench.stage(GPS, "DEBUG", "1"), "请重新确认。"],
 ])("after %s during a question, a yes reaches no node", async (_, happen, sentence) => {
@@ -295,10 +295,15 @@ test("a bus that the vehicle refuses is not forwarded, however late it answers t
 })
 
 test("the vehicle forwards only what is read, and all again for whoever comes next", async () => {
-  const { workbench, filter } = await readBus()
-  expect(filter()).toEqual([341, 1034, 1, 5, 10, 11, 40, 48])
-  await workbench.stop()
-  expect(filter()).toEqual([])
+  const { vehicle, workbench, pass, filter, isForwarding } = await readBus()
+  const isRead = [341, 1034, 1, 5, 10, 11, 40, 48]
+  expect(filter()).toEqual(isRead)
+  vehicle.whenHearing("COMMAND_LONG", { lose: true, times: 1 })
+  void workbench.stop()
+  await pass(1000)
+  expect(isForwarding() && filter()).toEqual(isRead)
+  await pass(5000)
+  expect(isForwarding() || filter()).toEqual([])
 })
 
 test("a start that is never answered leaves neither a forwarding nor a filter behind", async () => {
@@ -307,7 +312,7 @@ test("a start that is never answered leaves neither a forwarding nor a filter be
   void workbench.start(1)
   await pass(100)
   expect(isForwarding() && filter()).toHaveLength(8)
-  await pass(3000)
+  await pass(8000)
   expect(isForwarding() || filter()).toEqual([])
 })
 
@@ -316,7 +321,7 @@ test("a stop undoes a start whose answer comes later", async () => {
   vehicle.whenSaying("COMMAND_ACK", { delayMs: 500 })
   void workbench.start(1)
   await pass(100)
-  await workbench.stop()
+  void workbench.stop()
   await pass(3000)
   expect(shown()).toMatchObject({
     pending: false,
@@ -443,7 +448,7 @@ test.each<[string, number, (bench: Bench) => unknown, RegExp]>([
 })
 
 test.each<[string, (bench: Bench) => unknown]>([
-  ["start", ({ workbench }) => workbench.stop().then(() => void workbench.start(1))],
+  ["start", ({ workbench }) => void Promise.all([workbench.stop(), workbench.start(1)])],
   ["walk", ({ workbench }) => workbench.refresh(GPS)],
   ["write", ({ write }) => write({ DEBUG: "1" })],
   ["SAVE", ({ write }) => write({})],
