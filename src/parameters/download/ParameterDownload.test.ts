@@ -42,6 +42,21 @@ test("a slow link brings the whole table, though its end comes only with the sec
   await expect(complete).resolves.toMatchObject({ status: "complete", downloaded: 300 })
 })
 
+test("a link that drops the most of what comes at once brings the whole table", async () => {
+  const bench = new ParameterBench(manyParameters(1000))
+  let [atMs, count] = [0, 0]
+  bench.loses = ({ type }) => {
+    if (type !== "PARAM_VALUE") return false
+    const nowMs = bench.scheduler.nowMs()
+    count = nowMs === atMs ? count + 1 : 1
+    atMs = nowMs
+    return count > 90
+  }
+  await bench.domain.requestParameterList()
+  await bench.scheduler.passAsync(30_000)
+  expect(bench.domain.getStats()).toMatchObject({ status: "complete", downloaded: 1000 })
+})
+
 test("a silent stream is asked again after ever longer waits, by index and in full in turn", async () => {
   const bench = new ParameterBench(manyParameters(100))
   bench.loses = message => message.type === "PARAM_VALUE" && message.paramIndex >= 90

@@ -302,7 +302,7 @@ export class ParameterDownload {
         "Review the setup sections and confirm any hardware-dependent steps on the live vehicle.",
       ])
     } else if (!wasComplete) {
-      this.#stream.watch()
+      this.#stream.hear()
       showDownload(
         this.#host,
         "running",

@@ -21,6 +21,8 @@ const STALLED_INSTRUCTIONS = [
 
 /** With so many retries in a row that bring nothing new, the vehicle has left something out for good. */
 const HOPELESS_RETRIES = 6
+/** A vehicle remembers no more questions than this, and a slow link drops what comes all at once. */
+const MOST_UNANSWERED = 20
 
 export class ParameterStream {
   readonly #host: ParameterDomainHost
@@ -31,6 +33,8 @@ export class ParameterStream {
   #retries = 0
   #downloadedAtRetry = 0
   #isFillingGaps = false
+  /** The missing ones that are asked for as soon as others have come. */
+  #unasked: readonly number[] = []
 
   constructor(host: ParameterDomainHost, table: ParameterTable, getStatus: () => ParameterSyncStatus) {
     this.#host = host
@@ -54,12 +58,14 @@ export class ParameterStream {
     this.#retries = 0
     this.#downloadedAtRetry = downloaded
     this.#isFillingGaps = false
+    this.#unasked = []
   }
 
   async requestParameterTable(): Promise<void> {
     const vehicle = this.#host.vehicle()
     if (!vehicle) return
     this.#isFillingGaps = false
+    this.#unasked = []
     const target = { targetSystem: vehicle.systemId, targetComponent: vehicle.componentId }
     const isCurrent = this.#turns.join()
     await this.#host.protocol.send({ type: "PARAM_REQUEST_LIST", ...target })
@@ -68,14 +74,29 @@ export class ParameterStream {
 
   async requestMissingParameters(indices: readonly number[]): Promise<void> {
     this.#isFillingGaps = true
+    this.#unasked = indices.slice(0, PARAMETER_GAP_FILL_BATCH)
     const isCurrent = this.#turns.join()
-    for (const paramIndex of indices.slice(0, PARAMETER_GAP_FILL_BATCH)) {
+    await this.#askForMissing(MOST_UNANSWERED)
+    if (isCurrent()) this.watch()
+  }
+
+  /** A value has come. */
+  hear(): void {
+    this.watch()
+    // What gets lost is asked for again after the silence that follows.
+    this.#askForMissing(1).catch(() => {})
+  }
+
+  async #askForMissing(count: number): Promise<void> {
+    const indices = this.#unasked.slice(0, count)
+    this.#unasked = this.#unasked.slice(count)
+    const isCurrent = this.#turns.join()
+    for (const paramIndex of indices) {
       const vehicle = this.#host.vehicle()
       if (!isCurrent() || !vehicle || this.#host.connection().kind !== "connected") return
       const target = { targetSystem: vehicle.systemId, targetComponent: vehicle.componentId }
       await this.#host.protocol.send({ type: "PARAM_REQUEST_READ", ...target, paramId: "", paramIndex })
     }
-    if (isCurrent()) this.watch()
   }
 
   /** Starts the allowed silence anew. */
@@ -99,15 +120,16 @@ export class ParameterStream {
   async #retryParameterSync(): Promise<void> {
     this.#timer = undefined
     const { total, countedNames: downloaded, hasGrown } = this.#table
-    const hasProgressed = downloaded > this.#downloadedAtRetry
-    if (hasProgressed) this.#retries = 0
+    const downloadedBefore = this.#downloadedAtRetry
+    if (downloaded > downloadedBefore) this.#retries = 0
     this.#downloadedAtRetry = downloaded
     if (!this.#host.vehicle() || !this.#isExpecting() || (total > 0 && downloaded >= total)) return
 
     this.#retries++
     const missing = this.#table.missingParameterIndices()
-    const gapFillFailed = this.#isFillingGaps && !hasProgressed
-    const fillGaps = shouldFillGaps({ total, downloaded, missing: missing.length, hasGrown, gapFillFailed })
+    const wasFillingGaps = this.#isFillingGaps
+    const stalled = { total, downloaded, missing: missing.length, hasGrown, downloadedBefore, wasFillingGaps }
+    const fillGaps = shouldFillGaps(stalled)
     this.#tellStall(fillGaps ? missing.length : undefined)
 
     const isCurrent = this.#turns.join()

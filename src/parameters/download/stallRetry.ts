@@ -1,5 +1,7 @@
 // What to do when the stream of parameters falls silent: ask for the missing ones by their index, or for the
-// whole table again. While nothing comes back, the two alternate: either request may be the one that gets lost.
+// whole table again. While nothing comes back, the two alternate: either request may be the one that gets lost. Single
+// ones are also asked for where the whole table brought little: a vehicle that sends all at once over a link that drops
+// the most of it brings the same ones each time.
 
 const PARAMETER_STALL_RETRY_MS = 1500
 const RETRIES_BEFORE_BACKOFF = 3
@@ -25,13 +27,18 @@ export type StalledDownload = {
   readonly downloaded: number
   readonly missing: number
   readonly hasGrown: boolean
-  /** The last retry asked for single parameters, and none came. */
-  readonly gapFillFailed: boolean
+  /** At the last retry; 0 before the first. */
+  readonly downloadedBefore: number
+  /** The last retry asked for single parameters. */
+  readonly wasFillingGaps: boolean
 }
 
 export function shouldFillGaps(stalled: StalledDownload): boolean {
-  const { total, downloaded, missing, hasGrown, gapFillFailed } = stalled
-  if (total === 0 || downloaded === 0 || missing === 0 || gapFillFailed || hasGrown) return false
+  const { total, downloaded, missing, hasGrown, downloadedBefore, wasFillingGaps } = stalled
+  if (total === 0 || downloaded === 0 || missing === 0 || hasGrown) return false
+  const gained = downloaded - downloadedBefore
+  if (wasFillingGaps) return gained > 0
+  if (downloadedBefore > 0 && gained < PARAMETER_GAP_FILL_BATCH) return true
   if (missing > PARAMETER_GAP_FILL_BATCH) return false
   return missing < FULL_REREQUEST_MISSING || missing / total <= FULL_REREQUEST_FRACTION
 }
