@@ -1,7 +1,7 @@
-// What to do when the stream of parameters falls silent: ask for the missing ones by their index, or for the
-// whole table again. While nothing comes back, the two alternate: either request may be the one that gets lost. Single
-// ones are also asked for where the whole table brought little: a vehicle that sends all at once over a link that drops
-// the most of it brings the same ones each time.
+// What to do when the stream of parameters falls silent: ask for the missing ones by their index, or for the whole table
+// again. While nothing comes back, the two alternate: either request may be the one that gets lost. Single ones are also
+// asked for where the whole table brought little: where a vehicle sends all at once, and the link drops the most of it,
+// the same ones come each time.
 
 const PARAMETER_STALL_RETRY_MS = 1500
 const RETRIES_BEFORE_BACKOFF = 3

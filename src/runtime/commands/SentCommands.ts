@@ -2,8 +2,8 @@
 //
 // An answer names the number of its command and the component that asked, and nothing else. So a command that could be
 // taken for an earlier one of the same number, whose answer is late or lost, is sent in the name of another component of
-// this station. However late an answer comes, it then tells which command it is about. It may even come over
-// the next link, so one record serves the whole page.
+// this station. However late an answer comes, it then tells which command it is about. It may even come over the next
+// link, so one record serves the whole page.
 import type { MessageOf } from "../../contracts/messages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import { MAV_RESULT } from "../../protocol/enumerations"
