@@ -68,11 +68,12 @@ export class SentCommands {
     const asked = unanswered.filter(sent => sent.asker === asker)
     const answered = asked.find(this.#isExpected) ?? asked[0]
     const alike = asked.filter(({ params }) => params === answered?.params)
+    // The own answers of those that still wait come, too, and then nobody waits for them any more.
+    const isAnsweredBefore = (sent: SentCommand) => alike.includes(sent) && sent.listener?.isWaiting
     if (answer.result !== MAV_RESULT.IN_PROGRESS)
-      // The others' own answers still come, but nobody waits for them any more.
       this.#sent = this.#sent
         .filter(sent => sent !== answered)
-        .map(sent => (alike.includes(sent) ? { ...sent, listener: undefined } : sent))
+        .map(sent => (isAnsweredBefore(sent) ? { ...sent, listener: undefined } : sent))
     for (const { listener } of alike) listener?.hear(answer)
   }
 

@@ -164,6 +164,24 @@ test("of five commands of one number, each hears its own answer, however late, a
   expect(await Promise.all(ends)).toEqual([undefined, 1, "unanswered", 3, 4])
 })
 
+test("the stops of four motors are confirmed at once, though those before them were lost", async () => {
+  const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
+  vehicle.onCommand(COMMAND, 0)
+  const hearAgain = vehicle.whenHearing("COMMAND_LONG", { lose: true })
+  const options = { waitForAck: true, meaning: "stop", ackTimeoutMs: 400 }
+  const stops = () =>
+    Promise.allSettled(
+      [1, 2, 3, 4].map(motor => runtime.sendCommand(COMMAND, [motor, 0, 0, 0, 0, 0, 0], options)),
+    )
+  const ends = [stops()]
+  await clock.passAsync(400)
+  hearAgain()
+  ends.push(stops())
+  await clock.passAsync(400)
+  const statuses = (await Promise.all(ends)).map(end => end.map(({ status }) => status))
+  expect(statuses).toEqual([Array(4).fill("rejected"), Array(4).fill("fulfilled")])
+})
+
 test("our own status lines are not quoted as the vehicle's reason", async () => {
   const { clock, runtime } = await meetVehicle({ parameters: { A: 1 } })
   await clock.passAsync(3000)
