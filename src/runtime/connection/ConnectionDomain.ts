@@ -49,6 +49,7 @@ export type ConnectionDomainHost = {
   readonly sendCommand: SendCommand
   /** A CAN bus is forwarded over a link that has no room for it. */
   readonly isBusStarved: () => boolean
+  readonly isLogRead: () => boolean
   readonly isTableStreaming: () => boolean
   readonly requestCanNodeInfoBroadcastOnConnect: () => Promise<void>
   readonly appendStatusEntry: AppendStatusEntry

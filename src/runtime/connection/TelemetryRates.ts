@@ -38,6 +38,7 @@ export type TelemetryRatesHost = {
   readonly sendCommand: SendCommand
   readonly appendStatusEntry: AppendStatusEntry
   readonly isBusStarved: () => boolean
+  readonly isLogRead: () => boolean
   /** Its values come one by one. */
   readonly isTableStreaming: () => boolean
 }
@@ -79,8 +80,8 @@ export class TelemetryRates {
   /** Takes every message of the vehicle. */
   hear({ type }: MavlinkMessage, isArmed: boolean): void {
     const nowMs = this.#host.scheduler.nowMs()
-    if (type === "LOG_DATA") this.#log.hear(nowMs)
-    if (type === "PARAM_VALUE" && this.#host.isTableStreaming()) this.#table.hear(nowMs)
+    this.#log.hear(type === "LOG_DATA", this.#host.isLogRead(), nowMs)
+    this.#table.hear(type === "PARAM_VALUE", this.#host.isTableStreaming(), nowMs)
     this.#followCompasses(type, nowMs)
     const isBusStarved = this.#host.isBusStarved()
     const arrivals = this.#window.hear(type, nowMs, isBusStarved || this.#log.isRead(nowMs))

@@ -1,20 +1,19 @@
 // Whether a log or the parameter table is being read, and slowly: then telemetry takes a part of the link that it needs.
 const WINDOW_MS = 2000
-const PAUSE_MS = 1000
 const OVER_MS = 5000
 
 export class TransferPace {
   readonly #quickPerS: number
   #isSlow = false
   #window = { sinceMs: 0, pieces: 0 }
-  #heardAtMs = Number.NEGATIVE_INFINITY
+  #readAtMs = Number.NEGATIVE_INFINITY
 
   constructor(quickPerS: number) {
     this.#quickPerS = quickPerS
   }
 
   isRead(nowMs: number): boolean {
-    return nowMs - this.#heardAtMs <= OVER_MS
+    return nowMs - this.#readAtMs <= OVER_MS
   }
 
   /** Until it is over: it may come quickly only because it was given room. */
@@ -22,12 +21,15 @@ export class TransferPace {
     return this.#isSlow && this.isRead(nowMs)
   }
 
-  /** Takes every piece. */
-  hear(nowMs: number): void {
+  /** Takes every message: a link that is full of telemetry may let no piece through. */
+  hear(isPiece: boolean, isUnderWay: boolean, nowMs: number): void {
     if (!this.isRead(nowMs)) this.#isSlow = false
-    if (nowMs - this.#heardAtMs > PAUSE_MS) this.#window = { sinceMs: nowMs, pieces: 0 }
-    this.#heardAtMs = nowMs
-    this.#window.pieces++
+    if (!isUnderWay) {
+      this.#window = { sinceMs: nowMs, pieces: 0 }
+      return
+    }
+    this.#readAtMs = nowMs
+    if (isPiece) this.#window.pieces++
     const { sinceMs, pieces } = this.#window
     if (nowMs - sinceMs < WINDOW_MS) return
     this.#window = { sinceMs: nowMs, pieces: 0 }
