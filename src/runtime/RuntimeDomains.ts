@@ -273,7 +273,7 @@ export class RuntimeDomains {
       getBoard: () => this.metadata.getBoard(),
       flush: () => notifier.flush(),
       isBusStarved: () => this.canBus.isStarved(),
-      isLogRead: () => this.logDownload.busy || this.verifiedLogDownload.busy,
+      isLogRead: () => this.logDownload.isReading || this.verifiedLogDownload.isReading,
       isTableStreaming: () => this.parameters.getSync().status === "streaming",
       onEnvelope: envelope => deliver(routes, envelope, vehicle()),
       onParameterHeartbeat: identity => this.parameters.heartbeat(identity),

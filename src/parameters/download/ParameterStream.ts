@@ -130,7 +130,7 @@ export class ParameterStream {
     const wasFillingGaps = this.#isFillingGaps
     const stalled = { total, downloaded, missing: missing.length, hasGrown, downloadedBefore, wasFillingGaps }
     const fillGaps = shouldFillGaps(stalled)
-    this.#tellStall(fillGaps ? missing.length : undefined)
+    this.#tellStall(fillGaps ? Math.min(missing.length, PARAMETER_GAP_FILL_BATCH) : undefined)
 
     const isCurrent = this.#turns.join()
     try {

@@ -171,6 +171,18 @@ test("a log that fills the link gets it, until it is whole or given up", async (
   }
 })
 
+test("a vehicle that takes its time to list its logs doesn't make the link slow", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle({ logs: [{ id: 1, bytes: LOG }] })
+  vehicle.whenSaying("LOG_ENTRY", { delayMs: 3500 })
+  await clock.passAsync(5000)
+  const log = runtime.downloadVerifiedOnboardLog(1, LOG.length)
+  await clock.passAsync(3400)
+  expect(attitudeMs(vehicle)).toBe(25)
+  await clock.passAsync(20_000)
+  expect((await log).bytes).toHaveLength(LOG.length)
+  expect(intervalsMs(vehicle, ATTITUDE)).toEqual([25])
+})
+
 test.each([
   ["quick link", 1, 5000],
   ["quick but distant one", 250, 120_000],

@@ -89,7 +89,7 @@ export class TelemetryRates {
     const besideBusUs = isArmed ? BESIDE_BUS_ARMED_US : BESIDE_BUS_US
     const shortestUs = Math.max(
       this.#pace.shortestUs,
-      this.#log.isSlow(nowMs) || this.#table.isSlow(nowMs) ? BESIDE_TRANSFER_US : 0,
+      this.#log.isSlow || this.#table.isSlow ? BESIDE_TRANSFER_US : 0,
       isBusStarved ? besideBusUs : 0,
     )
     if (shortestUs === this.#shortestUs) return

@@ -17,17 +17,16 @@ export class TransferPace {
   }
 
   /** Until it is over: it may come quickly only because it was given room. */
-  isSlow(nowMs: number): boolean {
-    return this.#isSlow && this.isRead(nowMs)
+  get isSlow(): boolean {
+    return this.#isSlow
   }
 
   /** Takes every message: a link that is full of telemetry may let no piece through. */
   hear(isPiece: boolean, isUnderWay: boolean, nowMs: number): void {
-    if (!this.isRead(nowMs)) this.#isSlow = false
-    if (!isUnderWay) {
-      this.#window = { sinceMs: nowMs, pieces: 0 }
-      return
-    }
+    const isOver = !this.isRead(nowMs)
+    if (isOver) this.#isSlow = false
+    if (isOver || !isUnderWay) this.#window = { sinceMs: nowMs, pieces: 0 }
+    if (!isUnderWay) return
     this.#readAtMs = nowMs
     if (isPiece) this.#window.pieces++
     const { sinceMs, pieces } = this.#window

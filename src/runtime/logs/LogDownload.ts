@@ -53,6 +53,11 @@ export class LogDownload {
     return this.#request !== undefined
   }
 
+  /** A log is on its way, not the list of them. */
+  get isReading(): boolean {
+    return this.#request?.kind === "data"
+  }
+
   /** By rising number. */
   async listLogs(): Promise<readonly OnboardLogEntry[]> {
     this.#assertFree()

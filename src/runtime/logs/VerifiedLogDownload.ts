@@ -1,6 +1,7 @@
 // Runs the verified reader's stream download against the connected vehicle, one log at a time. A cancel or the
 // end of the link stops it at once.
 import type {
+  LogDownloadPhase,
   OnTransferProgress,
   VerifiedLog,
   VerifiedLogDownloadHost,
@@ -19,6 +20,7 @@ const STREAM_END_MS = 2000
 export class VerifiedLogDownload {
   readonly #host: VerifiedLogDownloadHost
   #wire: LiveLogWire | undefined
+  #isReading = false
 
   constructor(host: VerifiedLogDownloadHost) {
     this.#host = host
@@ -26,6 +28,11 @@ export class VerifiedLogDownload {
 
   get busy(): boolean {
     return this.#wire !== undefined
+  }
+
+  /** The log itself is on its way. Before and after it, the vehicle lists its logs, and may take its time. */
+  get isReading(): boolean {
+    return this.#isReading
   }
 
   async download(
@@ -41,8 +48,12 @@ export class VerifiedLogDownload {
     const wire = new LiveLogWire(this.#host, target)
     this.#wire = wire
     const stopListening = this.#listen(wire, signal)
+    const enter = (phase: LogDownloadPhase) => {
+      this.#isReading = phase === "downloading"
+      onPhase?.(phase)
+    }
     try {
-      const reader = new VerifiedLogReader(wire, target, reporting(this.#host.nowMs, onProgress, onPhase))
+      const reader = new VerifiedLogReader(wire, target, reporting(this.#host.nowMs, onProgress, enter))
       return await reader
         .downloadStream({ id, sizeBytes, ...(timeUtc !== undefined && { timeUtc }) })
         .finally(() => wire.throwIfFailed())
@@ -50,6 +61,7 @@ export class VerifiedLogDownload {
       stopListening()
       wire.fail(new Error("日志任务已结束。"))
       this.#wire = undefined
+      this.#isReading = false
       this.#endStream(id, target)
     }
   }
@@ -96,7 +108,7 @@ export class VerifiedLogDownload {
 function reporting(
   nowMs: () => number,
   onProgress: OnTransferProgress | undefined,
-  onPhase: VerifiedLogOptions["onPhase"],
+  onPhase: (phase: LogDownloadPhase) => void,
 ): VerifiedLogReaderOptions {
   let reportedMs = Number.NEGATIVE_INFINITY
   const progress = (bytesReceived: number, totalBytes: number) => {
@@ -109,7 +121,7 @@ function reporting(
     progress,
     onPhase: (phase, sizeBytes) => {
       reportedMs = Number.NEGATIVE_INFINITY
-      onPhase?.(phase)
+      onPhase(phase)
       progress(0, sizeBytes)
     },
   }
