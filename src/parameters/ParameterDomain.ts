@@ -93,7 +93,7 @@ export class ParameterDomain {
 
   processParamValue(received: ReceivedParameter): void {
     this.#download.receive(received)
-    this.#unanswered.hear(received.paramId)
+    this.#unanswered.hear(received)
     this.#parameterValueWaiters.resolve(received)
   }
 
@@ -118,6 +118,10 @@ export class ParameterDomain {
     const unknownIds = this.#unanswered.unknownIds
     if (stats.status !== "complete" || unknownIds.length === 0) return stats
     return { ...stats, status: "confirming", unknownIds }
+  }
+
+  isStreaming(): boolean {
+    return this.#download.isStreaming
   }
 
   getSync(): ParameterSyncState {

@@ -274,7 +274,7 @@ export class RuntimeDomains {
       flush: () => notifier.flush(),
       isBusStarved: () => this.canBus.isStarved(),
       isLogRead: () => this.logDownload.isReading || this.verifiedLogDownload.isReading,
-      isTableStreaming: () => this.parameters.getSync().status === "streaming",
+      isTableStreaming: () => this.parameters.isStreaming(),
       onEnvelope: envelope => deliver(routes, envelope, vehicle()),
       onParameterHeartbeat: identity => this.parameters.heartbeat(identity),
       onMetadataHeartbeat: () => this.metadata.heartbeat(),

@@ -112,6 +112,8 @@ async function testMotors(): Promise<void> {
 }
 
 async function fly(): Promise<void> {
+  // No tiles are there to tell that the map shows another place.
+  vehicle.telemetry.GLOBAL_POSITION_INT = { lat: -353_632_610, lon: 1_491_652_300, alt: 584_000 }
   await open("飞行概览")
   await steps.clickMap("添加航点", [400, 400], [450, 400])
   await steps.pressAndConfirm("写入并校验")
@@ -121,6 +123,7 @@ async function fly(): Promise<void> {
   await see("围栏已加入规划")
   await steps.pressAndConfirm("写入并校验")
   await expect.poll(() => [0, 1].map(kind => vehicle.missions.get(kind)?.length), PATIENTLY).toEqual([3, 3])
+  expect(Number(vehicle.missions.get(0)?.[1]?.x) / 1e7).toBeCloseTo(-35.36, 1)
 
   vehicle.onCommand(MISSION_START, 0)
   await steps.pressAndConfirm("解锁")

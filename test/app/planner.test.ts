@@ -163,8 +163,6 @@ describe("with a vehicle", () => {
     await shows("#planner-status", "飞控已接受命令")
   })
 
-  const releases = () => vehicle.heard("RC_CHANNELS_OVERRIDE").length
-
   /** Enables control, and waits for the release that follows while nothing is held yet. */
   async function enableControl(): Promise<void> {
     const released = vehicle.nextHeard("RC_CHANNELS_OVERRIDE")
@@ -174,15 +172,15 @@ describe("with a vehicle", () => {
     await released
   }
 
-  async function expectOneRelease(wayOut: () => Promise<unknown>): Promise<void> {
-    const before = releases()
+  async function expectRelease(wayOut: () => Promise<unknown>): Promise<void> {
     await wayOut()
-    await expect.poll(releases, PATIENT).toBeGreaterThan(before)
-    await page.waitForTimeout(300)
-    const heard = vehicle.heardFrames().map(({ name }) => name)
     // On a busy machine inputs may have paused, and control been taken anew: only its end counts.
-    const afterLastSticks = heard.slice(heard.lastIndexOf("MANUAL_CONTROL"))
-    expect(afterLastSticks.filter(name => name === "RC_CHANNELS_OVERRIDE")).toHaveLength(1)
+    const releases = () => {
+      const heard = vehicle.heardFrames().map(({ name }) => name)
+      const afterLastSticks = heard.slice(heard.lastIndexOf("MANUAL_CONTROL"))
+      return afterLastSticks.filter(name => name === "RC_CHANNELS_OVERRIDE").length
+    }
+    await expect.poll(releases, PATIENT).toBe(10)
     expect(await page.evaluate(() => corvaneLive?.flightPlanner.getSnapshot().control)).toBe(false)
   }
 
@@ -204,14 +202,14 @@ describe("with a vehicle", () => {
     ["a hotkey", () => page.keyboard.press("Alt")],
     ["a key that repeats once and falls silent", () => page.keyboard.down("Space")],
     ["another screen", () => press("文档")],
-  ])("the keyboard steers, and %s releases once", async (_name, wayOut) => {
+  ])("the keyboard steers, and %s hands the sticks back", async (_name, wayOut) => {
     await page.getByLabel("键盘油门 %").fill("25")
     await enableControl()
     const sticks = vehicle.nextHeard("MANUAL_CONTROL")
     await page.keyboard.down("KeyW")
     await page.keyboard.down("Space")
     expect(await sticks).toMatchObject({ x: 1000, y: 0, r: 0, z: 250 })
-    await expectOneRelease(wayOut)
+    await expectRelease(wayOut)
     // Space has not pressed the button that has the focus.
     expect(await page.getByRole("dialog").count()).toBe(0)
     await page.keyboard.up("KeyW")
@@ -254,7 +252,7 @@ describe("with a vehicle", () => {
     const sticks = vehicle.nextHeard("MANUAL_CONTROL")
     await hold(true)
     expect(await sticks).toMatchObject({ x: 1000, y: 0, r: 0, z: 250 })
-    await expectOneRelease(() => hold(false))
+    await expectRelease(() => hold(false))
   })
 })
 

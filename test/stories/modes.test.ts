@@ -23,7 +23,6 @@ playStories(
 
     const click = async (mode: number): Promise<void> => {
       const choice = ++choices
-      if (isRescue(mode)) chosen = mode
       tell(`the user asks for ${mode}`)
       try {
         if (isRescue(mode)) await planner.makeWay()
@@ -32,6 +31,7 @@ playStories(
         if (choice === choices) chosen = mode
       } catch (failure) {
         tell(String(failure))
+        await clock.passAsync(700)
         if (choice === choices && String(failure).includes("再次点击")) await click(mode)
       }
     }

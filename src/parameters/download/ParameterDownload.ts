@@ -57,6 +57,11 @@ export class ParameterDownload {
     return this.#sync
   }
 
+  /** Values come one by one, or may still come. */
+  get isStreaming(): boolean {
+    return this.#sync.status === "streaming" && this.#stream.isHopeful
+  }
+
   get pack(): ParameterPackState {
     return this.#packState
   }

@@ -168,7 +168,7 @@ export class ParameterWriter {
     }
     try {
       const received = await readBack.operation
-      unanswered.settle(id)
+      unanswered.confirm(received)
       return received
     } catch (error) {
       const message = errorText(error, "Unknown parameter verification error.")

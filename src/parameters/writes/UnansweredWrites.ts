@@ -2,8 +2,11 @@
 // until it says so: it is asked every second, beginning while the write still waits. The write itself is never sent
 // again. As long as a value is unknown, the whole table counts as incomplete, so that nobody acts on the old one.
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
+import type { ReceivedParameter } from "../ParameterTable"
 
 const ASK_PERIOD_MS = 1000
+/** So late an answer may come that tells the value from before a write. */
+const LATEST_ANSWER_MS = 5000
 
 export type UnansweredWritesPort = {
   readonly scheduler: Scheduler
@@ -18,6 +21,7 @@ export class UnansweredWrites {
   readonly #timers = new Map<string, Cancellable>()
   /** An answer from before the first question may be older than the write, and tells nothing. */
   readonly #unknown = new Set<string>()
+  readonly #written = new Map<string, { readonly value: number; readonly atMs: number }>()
 
   constructor(port: UnansweredWritesPort) {
     this.#port = port
@@ -35,6 +39,7 @@ export class UnansweredWrites {
   /** A write was sent just now. */
   follow(paramId: string): void {
     this.settle(paramId)
+    this.#written.delete(paramId)
     const timer = this.#port.scheduler.repeat(() => this.#ask(paramId), ASK_PERIOD_MS)
     this.#timers.set(paramId, timer)
   }
@@ -46,8 +51,20 @@ export class UnansweredWrites {
   }
 
   /** The vehicle has told a value, whichever. */
-  hear(paramId: string): void {
+  hear({ paramId, paramValue }: ReceivedParameter): void {
     if (this.#unknown.has(paramId)) this.settle(paramId)
+    const written = this.#written.get(paramId)
+    const isLate = written && this.#port.scheduler.nowMs() - written.atMs < LATEST_ANSWER_MS
+    if (!isLate || written.value === paramValue) return
+    // It may be an answer from before the write, which the newer one has overtaken: the next one tells.
+    this.#written.delete(paramId)
+    this.#port.ask(paramId).catch(() => {})
+  }
+
+  /** The vehicle has said a written value back. */
+  confirm({ paramId, paramValue: value }: ReceivedParameter): void {
+    this.settle(paramId)
+    this.#written.set(paramId, { value, atMs: this.#port.scheduler.nowMs() })
   }
 
   /** The wait for the answer is over without one. */
@@ -65,6 +82,7 @@ export class UnansweredWrites {
   /** The vehicle is gone or has restarted, and its whole table with it. */
   forget(): void {
     for (const paramId of [...this.#timers.keys()]) this.settle(paramId)
+    this.#written.clear()
   }
 
   #ask(paramId: string): void {

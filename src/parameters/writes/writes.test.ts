@@ -91,6 +91,16 @@ test("an unknown value is never passed over as held, nor put back", async () => 
   expect((await batch).applied[0]).not.toHaveProperty("previousValue")
 })
 
+test("an old value that the written one has overtaken doesn't stay in the table", async () => {
+  const { vehicle, runtime, clock } = await meetVehicle({ parameters: { BATT_LOW_VOLT: 10.5 } })
+  vehicle.whenHearing("PARAM_SET", { delayMs: 1500, times: 1 })
+  vehicle.whenSaying("PARAM_VALUE", { delayMs: 1000, times: 1 })
+  const writing = runtime.setParameter("BATT_LOW_VOLT", 11)
+  await clock.passAsync(3500)
+  expect((await writing).confirmedValue).toBe(11)
+  expect(runtime.getParameter("BATT_LOW_VOLT")?.value).toBe(11)
+})
+
 test("a restart ends the questions about a value, as all are read anew", async () => {
   const { vehicle, runtime, clock } = await meetVehicle({ parameters: { FS_THR_ENABLE: 1 } })
   vehicle.whenHearing("PARAM_SET", { lose: true })

@@ -68,7 +68,7 @@ export class AccelerometerDialogue {
       if (run.isCurrent()) this.#fail(error)
       throw error
     }
-    if (!run.isCurrent()) return
+    if (!run.isCurrent() || !this.#records.isActive(ACTION)) return
     if (!this.#progress) {
       this.#progress = { stepIndex: 0, waitingForCompletion: false }
       this.#records.run(ACTION, {
@@ -169,6 +169,8 @@ export class AccelerometerDialogue {
   #end(success: boolean): void {
     // The vehicle goes on repeating how its last calibration ended, also while a new one is requested.
     if (this.#records.get(ACTION).status !== "running") return
+    // Such a message may come after the first request of the new one, which can't have succeeded yet.
+    if (success && !this.#progress?.stepIndex) return
     this.forget()
     if (!success) {
       this.#records.fail(ACTION, new Error("Accelerometer calibration failed."))

@@ -138,6 +138,10 @@ describe("accelerometer", () => {
     await expect(running).rejects.toThrow("DENIED")
     posture(SUCCESS)
     expect(state(ACCEL)).toBe("failed: Autopilot rejected PREFLIGHT_CALIBRATION (DENIED).")
+    await start(ACCEL)
+    posture(1)
+    posture(SUCCESS)
+    expect(state(ACCEL)).toContain("running")
   })
 
   test("goes on by itself when the vehicle sends no requests, but never calls silence a success", async () => {

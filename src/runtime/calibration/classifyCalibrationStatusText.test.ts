@@ -24,6 +24,7 @@ test.each<[keyof typeof ACTIONS, "idle" | "active", string, string | undefined]>
   ["accel", "active", "EKF3 IMU0 tilt alignment complete", undefined],
   ["accel", "active", "Barometer 1 calibration complete", undefined],
   ["accel", "active", "Compass calibration failed", undefined],
+  ["accel", "active", "TCAL[1]: completed calibration tmin=20.0 tmax=40.1", undefined],
   ["accel", "active", "PreArm: Right side switch is not back", undefined],
   ["level", "active", "Trim OK: roll=0.01 pitch=0.02", "succeeded"],
   ["level", "idle", "Trim OK: roll=0.01 pitch=0.02", undefined],

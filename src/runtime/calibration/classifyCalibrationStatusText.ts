@@ -59,7 +59,18 @@ const OWN_WORDS: Partial<Record<GuidedActionId, readonly string[]>> = {
   "calibrate-level": ["level", "trim"],
   "calibrate-compass": ["compass", "mag"],
 }
-const SENSOR_WORDS = ["accel", "level", "trim", "compass", "mag", "gyro", "baro", "airspeed", "temperature"]
+const SENSOR_WORDS = [
+  "accel",
+  "level",
+  "trim",
+  "compass",
+  "mag",
+  "gyro",
+  "baro",
+  "airspeed",
+  "temperature",
+  "tcal",
+]
 
 /** A line that names no sensor at all may be about any calibration. */
 function isAboutCalibration(actionId: GuidedActionId, lower: string): boolean {

@@ -14,6 +14,7 @@ export class StreamRequest {
   #triesLeft: number
   /** Without an answer so far, or without the messages that it promised. */
   #isOpen = true
+  #isLate = false
   /** The window that runs began before the vehicle heard of it. */
   #isFresh = true
   /** Since they were compared last. */
@@ -36,10 +37,17 @@ export class StreamRequest {
 
   noteTry(): void {
     this.#triesLeft--
+    this.#isLate = this.#triesLeft === 0
+  }
+
+  /** After all tries without an answer: the vehicle may hear us only now. */
+  tryOnceMore(): void {
+    if (this.#isOpen && this.#isLate) this.#triesLeft = 1
   }
 
   hearAnswer({ result, targetSystem }: MessageOf<"COMMAND_ACK">): void {
     this.#isOpen = false
+    this.#isLate = false
     // Firmware up to 4.1 doesn't say whom it answers.
     const isSurelyRefused = result !== MAV_RESULT.ACCEPTED && targetSystem !== 0
     this.#triesLeft = isSurelyRefused ? 0 : this.#triesLeft - ANSWER_COST

@@ -111,7 +111,7 @@ test("an open page gets what it can't do without over the slowest link, and no l
   }
 })
 
-test("a stream is asked for until the vehicle has answered, ten times at most", async () => {
+test("a stream is asked for until the vehicle has answered, after ten times only now and then", async () => {
   const { clock, vehicle } = await linkVehicle()
   const isAbout =
     (...ids: number[]) =>
@@ -121,7 +121,19 @@ test("a stream is asked for until the vehicle has answered, ten times at most", 
   vehicle.whenHearing("COMMAND_LONG", { where: isAbout(SCALED_IMU), lose: true })
   await clock.passAsync(60_000)
   expect(intervalsMs(vehicle, ATTITUDE)).toHaveLength(7)
-  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(10)
+  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(11)
+  await clock.passAsync(300_000)
+  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(21)
+})
+
+test("a table of which one value never comes gets most of the link for a while only", async () => {
+  const { clock, vehicle, runtime } = await linkVehicle({ parameters: { A: 1, B: 2, C: 3 } })
+  vehicle.whenSaying("PARAM_VALUE", { lose: true, where: ({ param_index }) => param_index === 1 })
+  void runtime.requestParameterList({ strategy: "parameter-protocol" })
+  await clock.passAsync(10_000)
+  expect(attitudeMs(vehicle)).toBe(1000)
+  await clock.passAsync(110_000)
+  expect(attitudeMs(vehicle)).toBe(25)
 })
 
 test("a table that comes slowly, value by value, gets most of the link until it is complete", async () => {

@@ -29,6 +29,8 @@ const BESIDE_BUS_ARMED_US = 200_000
 /** Of a rarer message, one more or less says nothing. */
 const TELLING_COUNT = 2
 
+const LATE_TRY_MS = 30_000
+
 const NEVER = -1
 /** All compasses have reported by then, also to another ground station. */
 const REPORTS_LAST_MS = 10_000
@@ -57,6 +59,7 @@ export class TelemetryRates {
   #log = new TransferPace(QUICK_LOG_PIECES_PER_S)
   #table = new TransferPace(QUICK_TABLE_VALUES_PER_S)
   #shortestUs = 0
+  #triedLateAtMs = 0
   #compassBusyAtMs = Number.NEGATIVE_INFINITY
 
   constructor(host: TelemetryRatesHost) {
@@ -104,6 +107,11 @@ export class TelemetryRates {
 
   /** For each heartbeat. Fails when a request can't be sent. */
   async ask(): Promise<void> {
+    const nowMs = this.#host.scheduler.nowMs()
+    if (nowMs - this.#triedLateAtMs > LATE_TRY_MS) {
+      this.#triedLateAtMs = nowMs
+      for (const request of this.#requests.values()) request.tryOnceMore()
+    }
     const isCurrent = this.#turns.join()
     const askInTurn = async () => {
       for (let id = this.#nextChange(); id !== undefined && isCurrent(); id = this.#nextChange()) {

@@ -8,6 +8,8 @@ import { MAV_CMD } from "../../protocol/enumerations"
 import type { ArduPilotRuntime } from "../ArduPilotRuntime"
 import { HELD_IN_DOUBT } from "./heldInDoubt"
 
+const REQUEST_MESSAGE = 512
+
 beforeAll(loadWorkbookFromDisk)
 
 /** Another board whose time since boot gives nothing away. */
@@ -152,10 +154,22 @@ test("a key can be sent to a vehicle that only looks silent because it doesn't s
 test("log data counts as a heartbeat, and a late message is no restart", async () => {
   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
   vehicle.whenSaying("HEARTBEAT", { lose: true })
-  vehicle.whenSaying("ATTITUDE", { delayMs: 900, times: 1 })
+  vehicle.whenSaying("ATTITUDE", { delayMs: 4500, times: 1 })
   vehicle.every(() => vehicle.say("LOG_DATA"), 500)
   await clock.passAsync(8000)
   expect(runtime.getSnapshot()).toMatchObject({ vehicleSilent: false, vehicleRevision: 0 })
+})
+
+test("a minute of heartbeats that a link has held back asks each question once", async () => {
+  const { clock, vehicle } = await meetVehicle({ parameters: { A: 1 } })
+  const questions = () => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === REQUEST_MESSAGE)
+  const hearAgain = vehicle.whenSaying("*", { lose: true })
+  await clock.passAsync(60_000)
+  hearAgain()
+  const before = questions().length
+  for (let count = 0; count < 60; count++) vehicle.beat()
+  await clock.passAsync(100)
+  expect(questions().length - before).toBe(2)
 })
 
 test("the restart ends a reboot that was asked for, and a calibration that it cut short", async () => {

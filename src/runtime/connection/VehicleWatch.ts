@@ -17,12 +17,18 @@ const UPTIME_TOLERANCE_MS = 1000
 const RESTART_LAG_MS = 2000
 /** Several streams carry the time, many times a second. A restart ends them all, and can be too short for a gap. */
 const OVERDUE_MS = 1500
+/** Over two radios at once, or over the Internet, they overtake each other by more, but hardly by so much. */
+const LATEST_MESSAGE_MS = 5000
+/** A link that has stalled brings the heartbeats of a minute at once. */
+const ASKED_EVERY_MS = 900
+
+type Question = "ATTITUDE" | "AUTOPILOT_VERSION"
 
 export type VehicleWatchHost = {
   readonly scheduler: Scheduler
   readonly getBoard: () => HardwareBoard | undefined
   /** Asks the vehicle to say this message once. */
-  readonly ask: (message: "ATTITUDE" | "AUTOPILOT_VERSION") => void
+  readonly ask: (message: Question) => void
   /** How many frames were refused so far for their signature. */
   readonly countRefusedFrames: () => number
   /** `isSilent` has changed. */
@@ -54,6 +60,7 @@ export class VehicleWatch {
   #silenceTimer: Cancellable | undefined
   #isSilent = false
   #awaitsBoard = false
+  readonly #askedAt = new Map<Question, Moment>()
   /** As the last heartbeat had it, and as the known vehicle surely was. */
   #armed = { heard: false, sure: false }
 
@@ -93,9 +100,9 @@ export class VehicleWatch {
     this.#noteAlive()
     this.#armed.heard = armed
     if (known !== undefined && known !== kind) return this.#forget("exchanged")
-    if (this.#msSince(this.#uptime?.heardAt) > OVERDUE_MS) this.#host.ask("ATTITUDE")
+    if (this.#msSince(this.#uptime?.heardAt) > OVERDUE_MS) this.#ask("ATTITUDE")
     // Two vehicles that were switched on together differ in nothing else.
-    if (this.#awaitsBoard || wasQuiet) this.#host.ask("AUTOPILOT_VERSION")
+    if (this.#awaitsBoard || wasQuiet) this.#ask("AUTOPILOT_VERSION")
     return undefined
   }
 
@@ -126,7 +133,15 @@ export class VehicleWatch {
     this.#aliveAt = undefined
     this.#isSilent = false
     this.#awaitsBoard = false
+    this.#askedAt.clear()
     this.#armed = { heard: false, sure: false }
+  }
+
+  #ask(question: Question): void {
+    const askedAt = this.#askedAt.get(question)
+    if (askedAt && this.#msSince(askedAt) < ASKED_EVERY_MS) return
+    this.#askedAt.set(question, this.#now())
+    this.#host.ask(question)
   }
 
   #hearUptime(ms: number): VehicleChange | undefined {
@@ -138,12 +153,13 @@ export class VehicleWatch {
     // has named itself, and until then only a time that went back is sure.
     if (this.#awaitsBoard && known && known.ms - ms <= UPTIME_TOLERANCE_MS) return undefined
     const heardAt = this.#now()
+    if (known && isOvertaken(known, ms, heardAt)) return undefined
     const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
     const verdict = known ? compareUptime(known, { ms, heardAt, bootedAt }) : "same"
     const change = verdict === "restarted" ? this.#forget(verdict) : undefined
     if (verdict === "older" && this.#host.getBoard()) {
       this.#awaitsBoard = true
-      this.#host.ask("AUTOPILOT_VERSION")
+      this.#ask("AUTOPILOT_VERSION")
     }
     if (!change) this.#noteSame()
     this.#uptime = {
@@ -221,6 +237,12 @@ export class VehicleWatch {
     this.#host.emit()
   }
 }
+
+/** Its time went back a little, but is longer than a vehicle could have that has started since the last message. */
+const isOvertaken = (known: Uptime, ms: number, heardAt: Moment): boolean =>
+  known.ms - ms > UPTIME_TOLERANCE_MS &&
+  known.ms - ms <= LATEST_MESSAGE_MS &&
+  CLOCKS.every(clock => ms > heardAt[clock] - known.heardAt[clock] + RESTART_LAG_MS)
 
 /**
  * A vehicle has restarted when its time went back; or when, after a gap, it is so short that the vehicle must have

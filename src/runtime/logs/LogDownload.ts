@@ -6,9 +6,12 @@ import type { LogDownloadHost, OnboardLogEntry, OnTransferProgress } from "../..
 import { deferred } from "../Waits"
 import {
   EARLY_END,
+  type EntryRange,
+  isAnswered,
   LARGEST_LOG_BYTES,
   LOG_DATA_BYTES,
   type LogTarget,
+  missingEntries,
   REST_OF_LOG,
   targetOf,
   WHOLE_LIST,
@@ -23,6 +26,9 @@ type Outcome<Value> = ReturnType<typeof deferred<Value>>
 type ListRequest = Outcome<readonly OnboardLogEntry[]> & {
   readonly kind: "list"
   readonly entries: Map<number, OnboardLogEntry>
+  /** Unknown until the first one has come. */
+  count?: number
+  asked: EntryRange
   retries: number
 }
 
@@ -61,7 +67,13 @@ export class LogDownload {
   /** By rising number. */
   async listLogs(): Promise<readonly OnboardLogEntry[]> {
     this.#assertFree()
-    const request: ListRequest = { kind: "list", entries: new Map(), retries: 0, ...deferred() }
+    const request: ListRequest = {
+      kind: "list",
+      entries: new Map(),
+      asked: WHOLE_LIST,
+      retries: 0,
+      ...deferred(),
+    }
     this.#request = request
     this.#askForRest(request)
     return request.promise
@@ -95,9 +107,14 @@ export class LogDownload {
   handleLogEntry({ id, numLogs, size, timeUtc }: MessageOf<"LOG_ENTRY">): void {
     const request = this.#request
     if (request?.kind !== "list") return
+    if (!request.entries.has(id)) request.retries = 0
     if (numLogs > 0) request.entries.set(id, { id, sizeBytes: size, timeUtc })
+    request.count = numLogs
     this.#armTimer(request)
-    if (request.entries.size < numLogs) return
+    if (request.entries.size < numLogs) {
+      if (isAnswered(request.asked, request.entries)) this.#askForRest(request)
+      return
+    }
     this.#close()
     request.resolve([...request.entries.values()].sort((a, b) => a.id - b.id))
   }
@@ -131,11 +148,11 @@ export class LogDownload {
     if (!this.#host.getVehicle()) throw new Error(NO_VEHICLE)
   }
 
-  /** A list comes anew as a whole, and fills the gaps of the last one. */
   #askForRest(request: LogRequest): void {
+    if (request.kind === "list") request.asked = missingEntries(request.entries, request.count)
     this.#ask(request, target =>
       request.kind === "list"
-        ? { type: "LOG_REQUEST_LIST", ...target, ...WHOLE_LIST }
+        ? { type: "LOG_REQUEST_LIST", ...target, ...request.asked }
         : { type: "LOG_REQUEST_DATA", ...target, id: request.id, ofs: request.received, count: REST_OF_LOG },
     )
   }

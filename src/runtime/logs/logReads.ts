@@ -3,7 +3,7 @@
 import type { MavlinkMessage, MessageOf } from "../../contracts/messages"
 import type { LogSelection } from "../../contracts/services"
 import { assertIntegerInRange, ByteCoverageBuffer } from "./ByteCoverageBuffer"
-import { EARLY_END, LOG_DATA_BYTES, REST_OF_LOG, WHOLE_LIST } from "./logMessages"
+import { EARLY_END, isAnswered, LOG_DATA_BYTES, missingEntries, REST_OF_LOG } from "./logMessages"
 import type { ReaderChannel, ReadProgress } from "./ReaderChannel"
 
 export type LogEntry = MessageOf<"LOG_ENTRY">
@@ -20,22 +20,24 @@ export function readLogList(channel: ReaderChannel): Promise<readonly LogEntry[]
   return thenEnd(channel, async () => {
     const entries = new Map<number, LogEntry>()
     let count: number | undefined
-    for (let attempt = 0; attempt <= channel.retries; attempt++) {
+    for (let attempts = 0; attempts <= channel.retries; attempts++) {
+      const asked = missingEntries(entries, count)
       await sendEnd(channel)
-      await channel.send({ type: "LOG_REQUEST_LIST", ...channel.target, ...WHOLE_LIST })
+      await channel.send({ type: "LOG_REQUEST_LIST", ...channel.target, ...asked })
       let deadline = channel.deadlineIn()
-      for (
-        let entry = await channel.nextInTime(deadline);
-        entry;
-        entry = await channel.nextInTime(deadline)
-      ) {
+      while (!isAnswered(asked, entries)) {
+        const entry = await channel.nextInTime(deadline)
+        if (!entry) break
         if (entry.type !== "LOG_ENTRY") continue
         if (count !== undefined && count !== entry.numLogs)
           throw new Error("Log directory changed; refresh before downloading")
         count = entry.numLogs
         if (count === 0) return []
         assertIntegerInRange(entry.id, 1, count, "ArduPilot log index")
-        if (!entries.has(entry.id)) deadline = channel.deadlineIn()
+        if (!entries.has(entry.id)) {
+          deadline = channel.deadlineIn()
+          attempts = -1
+        }
         entries.set(entry.id, entry)
         if (entries.size === count) return [...entries.values()].sort((a, b) => a.id - b.id)
       }
@@ -141,7 +143,8 @@ async function fillGaps(
     const end = buffer.missingEnd((size * answerMs) / streamMs)
     gap = { ofs: buffer.frontier, end, askedMs: channel.wire.nowMs() }
     await askForData(channel, id, gap.ofs, end - gap.ofs)
-    deadline = channel.deadlineIn(REFILL_SILENCE_MS)
+    // Whoever asks again before a distant answer has come cuts it off, and always at the same place.
+    deadline = channel.deadlineIn(REFILL_SILENCE_MS * Math.min(1 + stalls, 4))
   }
 }
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest"
 import type { FakeScheduler } from "../../../test/support/FakeScheduler"
-import { type Meeting, meetVehicle } from "../../../test/support/meetVehicle"
+import { linkVehicle, type Meeting, meetVehicle } from "../../../test/support/meetVehicle"
 import { readFileMessage } from "../../../test/vehicle/files"
 import { connectInProcess } from "../../../test/vehicle/inProcess"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
@@ -183,6 +183,14 @@ describe("the plain engine", () => {
     expect(await outcome(clock, runtime.downloadOnboardLog(1, LOG.length))).toEqual(LOG)
     expect(vehicle.heard("LOG_REQUEST_DATA").map(({ ofs }) => ofs)).toEqual([0, 900])
     expect(lastLogRequest(vehicle)).toBe("LOG_REQUEST_END")
+  })
+
+  test("lists many logs over a radio that drops the most of what comes at once, as the other engine does", async () => {
+    const many = Array.from({ length: 60 }, (_, at) => ({ id: at + 1, bytes: LOG.slice(0, 90) }))
+    const { clock, runtime } = await linkVehicle({ logs: many, bytesPerS: 3500, latencyMs: 60 })
+    await clock.passAsync(30_000)
+    expect(await outcome(clock, runtime.listOnboardLogs())).toHaveLength(60)
+    expect((await outcome(clock, runtime.downloadVerifiedOnboardLog(60, 90))).bytes).toHaveLength(90)
   })
 
   test("is left alone while it reads a log that was just downloaded, and so is another station", async () => {

@@ -47,7 +47,9 @@ export class StatusTexts {
     const newest = this.#entries[0]
     if (newest?.severity === severity && newest.text === text) return
     const source = isForPilot ? ({ source: "PROGRAM" } as const) : {}
-    this.#put({ severity, text, ...source }, this.#entries)
+    // A link that is weak again and again would push out all that the vehicle has said.
+    const others = severity === "info" ? this.#entries.filter(entry => entry.text !== text) : this.#entries
+    this.#put({ severity, text, ...source }, others)
   }
 
   clear(): void {

@@ -265,6 +265,17 @@ describe("commands", () => {
     },
   )
 
+  test.each([
+    [39.92, false],
+    [30, true],
+  ])("the question before a mission at %i° N tells how far off it is: %s", async (lat, tells) => {
+    const { planner } = await meet()
+    planner.setPlan([{ ...planPoint(30, 120, 0), frame: 0 }, planPoint(lat, 116.4)])
+    const situation = { planner, isPlane: false, isCopter: true, chosenMode: 0, value: 0, selectedItem: 0 }
+    const note = LISTED_ACTIONS.find(({ label }) => label === "开始任务")?.note?.(situation)
+    expect(note?.includes("规划的第一个点距飞控 1101 km")).toBe(tells)
+  })
+
   test("only this vehicle's answer to this command counts, and nothing else starts meanwhile", async () => {
     const { vehicle, planner, outcome } = await meet()
     vehicle.whenHearing("COMMAND_LONG", { lose: true })
@@ -370,10 +381,12 @@ describe("commands", () => {
 
   test.each<[string, number, number, readonly number[], Mishap, number, string, number?]>([
     ["a copter's return", 2, 176, [1, 6], { times: 2 }, 3, "飞控已接受命令"],
-    ["a copter's landing whose pilot takes over", 2, 176, [1, 9], {}, 2, "飞行模式已改变", 2],
     ["a plane's landing", 1, 189, [], { times: 1 }, 2, "飞控已接受命令"],
+    ["a disarming", 2, 400, [0], { times: 4 }, 5, "飞控已接受命令"],
+    ["a return that nobody hears", 2, 176, [1, 6], {}, 7, "请再次点击"],
+    ["a landing whose pilot takes over", 2, 176, [1, 9], {}, 4, "请再次点击", 2],
     ["any other mode", 2, 176, [1, 5], {}, 1, "命令超时"],
-  ])("%s goes out until it is heard", async (...story) => {
+  ])("%s goes out until it is heard, for three seconds at most", async (...story) => {
     const [, type, id, params, mishap, times, text, pilotsMode] = story
     const { clock, vehicle, planner, outcome, commands } = await meet({ type })
     // In AUTO a plane may land already, or fly its mission.
@@ -416,16 +429,19 @@ describe("commands", () => {
     expect(commands()).toEqual(["176 1 6"])
   })
 
-  test("a return isn't repeated while nothing tells whether the pilot has taken over", async () => {
-    const { clock, vehicle, planner, outcome, commands } = await meet()
+  test("a return isn't repeated once nothing tells whether the pilot has taken over", async () => {
+    const { clock, vehicle, planner, outcome } = await meet()
+    const before = vehicle.mode
     const hearAgain = vehicle.whenSaying("*", { lose: true })
     const returning = planner.setMode(6)
-    await clock.passAsync(500)
-    vehicle.mode = 5
-    await clock.passAsync(3000)
+    await clock.passAsync(1200)
+    expect(vehicle.mode).toBe(6)
+    // He flips his switch away and back.
+    vehicle.mode = before
+    await clock.passAsync(2000)
     hearAgain()
-    expect(await outcome(returning, 1100)).toContain("飞行模式已改变")
-    expect(commands()).toEqual(["176 1 6"])
+    expect(await outcome(returning, 1100)).toContain("请再次点击")
+    expect(vehicle.mode).toBe(before)
   })
 
   test("a heartbeat proves a mode whose answer was lost, unless the vehicle was in it before", async () => {
@@ -457,8 +473,8 @@ describe("commands", () => {
   test("late answers to a return that went out three times say nothing of the next mode", async () => {
     const { vehicle, planner, outcome, commands } = await meet()
     vehicle.onCommand(176, 0)
-    vehicle.whenSaying("COMMAND_ACK", { delayMs: 2500 })
-    expect(await outcome(planner.setMode(6), 2600)).toBe("飞控已接受命令 · 以实时状态为准")
+    vehicle.whenSaying("COMMAND_ACK", { delayMs: 1400 })
+    expect(await outcome(planner.setMode(6), 1450)).toBe("飞控已接受命令 · 以实时状态为准")
     vehicle.whenHearing("COMMAND_LONG", { lose: true })
     expect(await outcome(planner.setMode(5), 5000)).toBe("still running")
     expect(commands()).toEqual(["176 1 6", "176 1 6", "176 1 6", "176 1 5"])
@@ -519,12 +535,12 @@ describe("commands", () => {
 })
 
 describe("manual control", () => {
-  test.each<[string, (meeting: Meeting) => unknown, number]>([
-    ["no more inputs", () => {}, 500],
-    ["a command", ({ planner }) => planner.command(400, [0]), 10],
-    ["a transfer", ({ planner }) => planner.download(), 10],
-    ["a disconnect", ({ planner }) => planner.detach(), 10],
-  ])("%s: one release", async (_name, end, withinMs) => {
+  test.each<[string, (meeting: Meeting) => unknown, number, number]>([
+    ["no more inputs", () => {}, 500, 10],
+    ["a command", ({ planner }) => planner.command(400, [0]), 10, 10],
+    ["a transfer", ({ planner }) => planner.download(), 10, 10],
+    ["a disconnect", ({ planner }) => planner.detach(), 10, 1],
+  ])("%s hands the sticks back, though a release may get lost", async (_name, end, withinMs, releases) => {
     const meeting = await meet()
     const { clock, vehicle, planner } = meeting
     planner.startControl()
@@ -537,9 +553,9 @@ describe("manual control", () => {
     planner.stopControl()
     await clock.passAsync(1000)
     expect(vehicle.heard("MANUAL_CONTROL")).toMatchObject([{ x: -500, y: 1000, r: 0, z: 250 }])
-    expect(vehicle.heard("RC_CHANNELS_OVERRIDE")).toMatchObject([
-      { channels: Array(8).fill(0), channels_9_to_18: Array(10).fill(65534) },
-    ])
+    expect(vehicle.heard("RC_CHANNELS_OVERRIDE")).toMatchObject(
+      Array(releases).fill({ channels: Array(8).fill(0), channels_9_to_18: Array(10).fill(65534) }),
+    )
   })
 
   test.each<[string, Record<string, number>, object]>([

@@ -34,6 +34,7 @@ import {
   type TransferSetup,
   WriteTransfer,
 } from "./flight/transfers"
+import { noteOnDistance } from "./plan/measures"
 import { copyItem, FENCE, MISSION, type Plan, type PlanKind, validateMissionItems } from "./plan/missionItems"
 import { findDifference, matchesReadBack } from "./plan/readBack"
 import { VehiclePlans } from "./plan/VehiclePlans"
@@ -80,6 +81,8 @@ const STALE_AFTER_MS = 4000
 const POSITION_LASTS_MS = 5000
 /** Manual control lets go when its inputs stop coming, for whatever reason. */
 const CONTROL_LASTS_MS = 350
+/** Ten times a second. Where a radio loses the only release, the vehicle holds the last sticks for seconds. */
+const RELEASES = 10
 
 const HOME_POSITION = 242
 
@@ -118,6 +121,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   /** Nothing while manual control is off. */
   #control: { readonly inputAtMs: number; readonly channels: StickChannels } | undefined
   #isSendingSticks = false
+  #releasesLeft = 0
 
   constructor(clock: Scheduler, desktop = false) {
     this.#clock = clock
@@ -193,6 +197,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
+    this.#releasesLeft = 0
     this.#lossListeners.tell()
   }
 
@@ -244,7 +249,7 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     if (this.#control) {
       const isAbandoned = this.#clock.nowMs() - this.#control.inputAtMs > CONTROL_LASTS_MS
       if (isAbandoned || stale) this.stopControl()
-    }
+    } else this.#release()
     if (stale && !this.#wasStale) this.#lossListeners.tell()
     this.#wasStale = stale
     this.emit()
@@ -482,6 +487,11 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     return hasItems(mission, MISSION) && !this.#onVehicle.holds(MISSION, mission)
   }
 
+  /** For the question before a plan is written or flown. */
+  noteOnDistance(kind: PlanKind): string {
+    return noteOnDistance(this.#plans[kind], kind, this.getSnapshot().position)
+  }
+
   /** The vehicle knows an item only by its number, so the mission that the user sees must be its own. */
   refuseJump(index: number): string | undefined {
     const mission = this.#plans[MISSION]
@@ -533,9 +543,16 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
   stopControl(): void {
     if (!this.#control) return
     this.#control = undefined
-    // Where it can't be sent, the link is gone, and the vehicle's own time-out lets go.
-    this.#line?.send(releaseMessage(this.#line)).catch(() => {})
+    this.#releasesLeft = RELEASES
+    this.#release()
     this.emit()
+  }
+
+  #release(): void {
+    if (!this.#line || this.#releasesLeft === 0) return
+    this.#releasesLeft--
+    // Where it can't be sent, the link is gone, and the vehicle's own time-out lets go.
+    this.#line.send(releaseMessage(this.#line)).catch(() => {})
   }
 }
 

@@ -341,6 +341,19 @@ describe("the arming block", () => {
     expect(bench.transmitter.refusesToArm).toBe(true)
   })
 
+  test("is lifted after a motor test that armed the vehicle meanwhile", async () => {
+    const { controller, vehicle, transmitter, clock, finish } = await meet()
+    await finish(controller.startMapping())
+    vehicle.whenHearing("COMMAND_LONG", { where: isCalibrationCommand, lose: true, times: 1 })
+    controller.cancel()
+    await clock.passAsync(500)
+    vehicle.armed = true
+    await clock.passAsync(3000)
+    vehicle.armed = false
+    await clock.passAsync(3000)
+    expect([transmitter.refusesToArm, controller.getSnapshot().armingHeldBy]).toEqual([false, undefined])
+  })
+
   test("is owned up to while the vehicle is out of reach, and lifted when it is back", async () => {
     const { controller, vehicle, transmitter, clock, finish } = await meet()
     await finish(controller.startMapping())

@@ -17,6 +17,7 @@ import {
 import {
   type Guard,
   guardText,
+  hasNoMotorTest,
   hasReferenceRelease,
   isDisarmed,
   isIdle,
@@ -371,8 +372,14 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   /** Gives arming back as soon as nothing speaks against it. */
   #settleArmingBlock(): void {
     const { runtime } = this
-    if (runtime && this.armingBlock.mayHold)
-      void this.armingBlock.settle(runtime, () => this.#armingStick(this.vehicle))
+    if (runtime && this.armingBlock.mayHold) void this.armingBlock.settle(runtime, this.#liftingStick)
+  }
+
+  /** While it is armed, as by a motor test, the vehicle refuses to hear of the end. That must not pass for an answer. */
+  readonly #liftingStick = () => {
+    const { vehicle } = this
+    const isDeaf = vehicle !== undefined && !(isDisarmed(vehicle) && hasNoMotorTest(vehicle))
+    return isDeaf ? "held" : this.#armingStick(vehicle)
   }
 
   readonly #armingStick = (vehicle: RuntimeSnapshot | undefined) =>

@@ -74,7 +74,9 @@ export class PlanPanel {
 
   #transfer(name: "download" | "upload" | "clear", question: string): Promise<void> {
     const { kind } = this.#editor.view
-    return this.#host.confirmThen(question, () => this.#host.planner[name](kind))
+    const { planner } = this.#host
+    const note = name === "upload" ? planner.noteOnDistance(kind) : ""
+    return this.#host.confirmThen(`${question}${note}`, () => planner[name](kind))
   }
 
   async #export(): Promise<void> {

@@ -1,18 +1,22 @@
 // One step of a flight command. A command is sent once and never again, as the vehicle may have carried it out although
-// its answer got lost. Only a return or a landing, which a pilot in trouble waits for, is sent until the vehicle has heard
-// it.
+// its answer got lost. Only what a user in trouble presses is repeated, and only for seconds.
 import { errorText } from "../../../basics/errorText"
 import type { MavlinkMessage } from "../../../contracts/messages"
 import { MAV_RESULT } from "../../../protocol/enumerations"
 import type { AnswerListener, CommandAck } from "../../../runtime/commands/SentCommands"
-import { COMMAND_PARAMETERS, type Command, FLIGHT_COMMAND, isCarriedOut, isRescue } from "./commands"
+import { COMMAND_PARAMETERS, type Command, FLIGHT_COMMAND, isCarriedOut, isUrgent } from "./commands"
 import { stateIn, type VehicleState } from "./flightFacts"
 import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
 
 const ANSWER_WITHIN_MS = 10_000
-const REPEATED_AFTER_MS = 1000
+// Of an urgent command.
+const SENT_EVERY_MS = 500
+const SENT_FOR_MS = 3000
+const UNHEARD_AFTER_MS = 4000
+/** A vehicle tells its mode every second at least. */
+const TOLD_FOR_MS = 1000
 
-const TAKEN_OVER = "飞行模式已改变，命令不再重发；如仍需要，请再次点击。"
+const UNHEARD = "飞控尚未确认，可能未收到；如仍需要，请再次点击。"
 
 const REFUSAL_WORDS: Readonly<Record<number, string>> = {
   1: "暂时拒绝",
@@ -110,30 +114,32 @@ export class ModeStep extends CommandStep {
 }
 
 /**
- * Is sent until the vehicle has heard it: again whenever a heartbeat still shows the mode of before. Any other mode is
- * somebody's hand, a pilot's at his switch most likely, and must not be taken from him. While no heartbeat tells, he may
- * have taken over, too. A vehicle tells of each change of its mode at once, so that our own last one is known before the
- * next click.
+ * What somebody in trouble presses goes out every half second, but for three seconds at most: then only his next click sends
+ * it. Another mode is somebody's hand, a pilot's at his switch most likely, and must not be taken from him. While no
+ * heartbeat tells, he may have taken over, too.
  */
-class RescueStep extends CommandStep {
-  #isHeard = false
-  #sentAtMs = 0
+class UrgentStep extends CommandStep {
+  readonly #startedMs = this.line.clock.nowMs()
+  /** Since then: when it goes out again, and when a heartbeat last told. */
+  #nextMs = SENT_EVERY_MS
+  #toldMs = 0
 
-  override hear(answer: CommandAck): void {
-    this.#isHeard = true
-    super.hear(answer)
+  override supervise(): void {
+    const passedMs = this.#passedMs
+    if (passedMs >= UNHEARD_AFTER_MS) this.cancel(UNHEARD)
+    if (passedMs < this.#nextMs || passedMs > Math.min(SENT_FOR_MS, this.#toldMs + TOLD_FOR_MS)) return
+    this.#nextMs = passedMs + SENT_EVERY_MS
+    this.sendCommand(this.command)
   }
 
   protected override look(now: VehicleState): void {
     super.look(now)
-    if (now.mode !== this.before.mode) this.fail(TAKEN_OVER)
-    const isDue = this.line.clock.nowMs() - this.#sentAtMs >= REPEATED_AFTER_MS
-    if (this.isRunning && !this.#isHeard && isDue) this.sendCommand(this.command)
+    this.#toldMs = this.#passedMs
+    if (now.mode !== this.before.mode) this.#nextMs = Number.POSITIVE_INFINITY
   }
 
-  protected override sendCommand(command: Command): void {
-    this.#sentAtMs = this.line.clock.nowMs()
-    super.sendCommand(command)
+  get #passedMs(): number {
+    return this.line.clock.nowMs() - this.#startedMs
   }
 }
 
@@ -150,7 +156,7 @@ class ArmingStep extends CommandStep {
 }
 
 export function stepFor(command: Command, { isPlane, armed }: Situation): typeof CommandStep {
-  if (isRescue(command, isPlane)) return RescueStep
+  if (isUrgent(command, isPlane)) return UrgentStep
   const arms = command.id === FLIGHT_COMMAND.arm && command.params[0] === 1
   // A plane without GPS doesn't know that it flies: it disarms in the air when it is told to.
   return arms && armed === false && !isPlane ? ArmingStep : CommandStep

@@ -78,8 +78,9 @@ export function isCarriedOut(
   }
 }
 
-/** "返航" and "降落". */
-export function isRescue({ id, params: [, mode] }: Command, isPlane: boolean): boolean {
+/** "返航", "降落" and "上锁". */
+export function isUrgent({ id, params: [first, mode] }: Command, isPlane: boolean): boolean {
+  if (id === FLIGHT_COMMAND.arm) return first === 0
   if (id === FLIGHT_COMMAND.startLanding) return isPlane
   const modes: readonly unknown[] = isPlane
     ? [PLANE_MODE.returnHome]

@@ -1,5 +1,6 @@
 // What the buttons and the action list of the flight panel ask, and what they then send.
 import type { FlightPlannerController } from "../FlightPlannerController"
+import { MISSION } from "../plan/missionItems"
 import { COPTER_MODE, FLIGHT_COMMAND, PLANE_MODE } from "./commands"
 
 /** How things stand when the user clicks. */
@@ -72,7 +73,7 @@ const autoNote = ({ planner, isCopter }: Situation) =>
     isCopter && planner.getSnapshot().armed === false
       ? "飞控未解锁，不会起飞：请取消，先解锁，随即开始任务。"
       : ""
-  }${planner.showsOtherMission ? "页面上的规划未确认写入，飞控将执行其已有的任务。" : ""}`
+  }${planner.showsOtherMission ? "页面上的规划未确认写入，飞控将执行其已有的任务。" : ""}${planner.noteOnDistance(MISSION)}`
 const SPEED_KIND = { air: 0, ground: 1 }
 const THROTTLE_UNCHANGED = -1
 

@@ -16,6 +16,8 @@ import type { MapView, PlannerMap } from "./PlannerMap"
 import { askForTiandituKey } from "./tiandituKey"
 
 const FIRST_VIEW: MapView = { lat: 39.9, lon: 116.4, zoom: 12 }
+/** More than one on the first view. */
+const PIXEL_DEG = 0.001
 const VEHICLE_ZOOM = 16
 const TOOL_CHOICES = Object.entries(MAP_TOOLS).map(([value, { label }]) => ({ value, label }))
 const EXCLUSION_HELP = "禁入区：飞行器应保持在围栏外部；不勾选则为允许飞行的包含区。"
@@ -100,7 +102,16 @@ export class MapPanel {
   }
 
   drawLayers(): void {
-    this.#map?.draw(this.#editor.view, this.#host.planner.getSnapshot(), this.#follows)
+    const snapshot = this.#host.planner.getSnapshot()
+    if (snapshot.position && this.#isUntouched()) this.#map?.centreOn(snapshot.position, VEHICLE_ZOOM)
+    this.#map?.draw(this.#editor.view, snapshot, this.#follows)
+  }
+
+  /** Without tiles all places look alike, and whoever plans takes the middle for that of the vehicle. */
+  #isUntouched(): boolean {
+    const { lat, lon, zoom } = this.centre()
+    const isMoved = Math.hypot(lat - FIRST_VIEW.lat, lon - FIRST_VIEW.lon) > PIXEL_DEG
+    return !isMoved && zoom === FIRST_VIEW.zoom && this.#editor.view.plan.length === 0
   }
 
   panels(view: EditorView): Markup {

@@ -1,5 +1,5 @@
 // Lengths and areas on the earth, taken as a sphere.
-import type { Place } from "./missionItems"
+import { isDrawn, MISSION, type Place, type Plan, type PlanKind } from "./missionItems"
 
 const EARTH_RADIUS_M = 6_371_008.8
 const DEGREE = Math.PI / 180
@@ -15,6 +15,16 @@ export function mapDistance(a: Place, b: Place): number {
 /** Metres from the first point through all others. */
 export const pathLength = (points: readonly Place[]): number =>
   points.reduce((sum, point, index) => sum + mapDistance(points[index - 1] ?? point, point), 0)
+
+const FAR_M = 10_000
+
+/** For a question: a plan that was drawn for another place looks like any other, and the vehicle sets off for it. */
+export function noteOnDistance(plan: Plan, kind: PlanKind, vehicle: Place | null): string {
+  // Item 0 of a mission is its Home.
+  const first = plan.slice(kind === MISSION ? 1 : 0).find(item => isDrawn(item, kind))
+  const metres = vehicle && first ? mapDistance(vehicle, first) : 0
+  return metres > FAR_M ? `注意：规划的第一个点距飞控 ${Math.round(metres / 1000)} km。` : ""
+}
 
 /** Square metres of the polygon that the points close. */
 export function mapArea(points: readonly Place[]): number {
