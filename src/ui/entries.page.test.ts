@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
 import { sleep } from "../basics/deadlines"
-import { button, createScreen, feedbackLine, html, type Screen, switchBox, textField } from "./kit"
+import { button, createScreen, dialogs, feedbackLine, html, type Screen, switchBox, textField } from "./kit"
 
 let screen: Screen
 let main: HTMLElement
 let begun: string[]
 /** What else the page shows. */
-let facts: { blocked: boolean; label: string; canStop: boolean }
+let facts: { blocked: boolean; label: string; canStop: boolean; asks: boolean }
 let loseVehicle: () => void
 /** Ends the write that is under way. */
 let finishWrite: (failure?: Error) => void
@@ -16,7 +16,7 @@ beforeEach(() => {
   document.body.innerHTML = "<main></main>"
   main = document.querySelector("main") as HTMLElement
   begun = []
-  facts = { blocked: false, label: "一键禁用", canStop: false }
+  facts = { blocked: false, label: "一键禁用", canStop: false, asks: false }
   let [busy, isOn] = [false, false]
   const write = async (what: string) => {
     if (busy) throw new Error("正在写入。")
@@ -45,6 +45,7 @@ beforeEach(() => {
     actions: {
       "change #rate": ({ value }) => write(`rate ${value}`),
       "change #on": async ({ checked = false }) => {
+        if (facts.asks && !(await dialogs.confirm("?"))) return
         await write(`on ${checked}`)
         isOn = checked
       },
@@ -88,6 +89,38 @@ test.each<[string, () => void]>([
   finishWrite()
   await sleep(100)
   await expect.poll(() => [begun.join(), trouble() !== ""]).toEqual(["rate 12", main.firstChild !== null])
+})
+
+test("a switch that is put back while another value is written is left alone", async () => {
+  await enterRate("12")
+  find("#on").click()
+  find("#on").click()
+  finishWrite()
+  await expect.poll(() => find("#on").matches("[aria-disabled]")).toBe(false)
+  expect([begun, trouble()]).toEqual([["rate 12"], ""])
+})
+
+test("when a value is refused, its page says that those after it were not written either", async () => {
+  await enterRate("12")
+  find("#on").click()
+  find("#off").click()
+  finishWrite(new Error("飞控拒绝。"))
+  await expect.poll(trouble).toBe("飞控拒绝。其后的操作未执行，请重试。")
+  expect([begun, find("#on").checked]).toEqual([["rate 12"], false])
+})
+
+test.each([
+  ["is written", false, ["rate 12", "on true"], 0],
+  ["is not written when that raises a question, and the user is told", true, ["rate 12"], 1],
+])("a value that waits when the page is left %s", async (_name, asks, expected, notices) => {
+  facts.asks = asks
+  await enterRate("12")
+  find("#on").click()
+  screen.unmount()
+  finishWrite()
+  const told = () => document.querySelectorAll(".file-notice").length
+  await expect.poll(() => [begun, told()]).toEqual([expected, notices])
+  expect(document.querySelector("dialog")).toBeNull()
 })
 
 test("where something dangerous can be stopped, nothing waits", async () => {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest"
 import { attributes, html } from "./html"
 import { assignEventHandler, corvanePatchHTML } from "./patch"
+import { countPending } from "./typedText"
 
 let root: HTMLElement
 
@@ -29,6 +30,16 @@ test("the same markup twice touches nothing, but a tick that the program did not
   expect(changes.takeRecords()).toEqual([])
   expect(find("input").checked).toBe(false)
   expect(find<HTMLSelectElement>("select").value).toBe("b")
+})
+
+test("of several choices the last one stays while it is dealt with", () => {
+  const markup = `<input type="radio" name="a" checked><input type="radio" name="a" id="chosen">`
+  draw(markup)
+  find("#chosen").checked = true
+  countPending(find("#chosen"), 1)
+  draw(markup)
+  draw(`${markup}<p>writes</p>`)
+  expect(find("#chosen").checked).toBe(true)
 })
 
 test("what somebody else has changed is put right, even when the markup is the same", () => {

@@ -8,7 +8,7 @@
 import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
-import { fieldsInUse, isAheadOfMarkup, isInUse, isPending, isTextField } from "./typedText"
+import { fieldsInUse, isInUse, isPending, isTextField, takeFocus } from "./typedText"
 
 /** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
@@ -48,11 +48,14 @@ type Drawing = { text: string; readonly changes: MutationObserver; touched: bool
 
 const drawings = new WeakMap<Element, Drawing>()
 
+/** Made out here: a function made by a drawing would hold its page. */
+const staysAsMarked = (): boolean => false
+
 /**
  * Controls that the user goes on with. The markup can't disable them: they get `aria-disabled` until it enables them, or
  * he has left them.
  */
-let staysOpen: (control: Element) => boolean = () => false
+let staysOpen: (control: Element) => boolean = staysAsMarked
 let isLeftOpen = false
 let areAllOpen = false
 
@@ -61,6 +64,8 @@ let composing: EventTarget | null = null
 
 /** What a drawing has left open although the markup disables it. */
 export const LEFT_OPEN = "[aria-disabled=true]"
+
+export const areControlsKeptOpen = (): boolean => areAllOpen
 
 /** A drawing that disables nothing. What the user does with a control that is `LEFT_OPEN` must wait: see entries.ts. */
 export function keepControlsOpen(draw: () => void): void {
@@ -92,8 +97,9 @@ export function corvanePatchHTML(target: Element, markup: Markup | string): void
   const isDangerous = template.content.querySelector("[data-takes-focus]") !== null
   staysOpen = control => !isDangerous && (areAllOpen || inUse.includes(control))
   isLeftOpen = false
-  morphPreservingFocus(target, template.content)
-  staysOpen = () => false
+  // The browser says "change" for a field that goes while somebody types in it.
+  takeFocus(() => morphPreservingFocus(target, template.content))
+  staysOpen = staysAsMarked
   drawing.changes.takeRecords()
   drawing.text = text
   drawing.touched = isLeftOpen
@@ -231,15 +237,31 @@ function isTicked(input: HTMLInputElement): boolean {
   return input.type === "checkbox" || input.type === "radio"
 }
 
+/** A switch that already shows what the markup says. */
+export const isAsDrawn = (control: Element): boolean =>
+  control instanceof HTMLInputElement && isTicked(control) && control.checked === control.defaultChecked
+
 /** It shows what the user wants, and not what the markup says. */
 function isEntered(control: Element, focused: Element | null): boolean {
-  if (!isTextField(control)) return isPending(control)
-  return isInUse(control, focused) && control.value !== control.defaultValue
+  if (sharedChoice(control).some(isPending)) return true
+  return isTextField(control) && isInUse(control, focused) && control.value !== control.defaultValue
+}
+
+/** Ticking one of several radio buttons changes the others, too. */
+function sharedChoice(control: Element): readonly Element[] {
+  if (!(control instanceof HTMLInputElement && control.type === "radio")) return [control]
+  const root = control.getRootNode() as ParentNode & Node
+  return [...root.querySelectorAll(`input[name="${CSS.escape(control.name)}"]`)]
 }
 
 /** False while the markup holds the text from before the user typed, or that of an entry before his last. */
 const bringsNews = (live: Element, next: Element): boolean =>
-  isTextField(live) && isTextField(next) && next.value !== live.defaultValue && !isAheadOfMarkup(live)
+  isTextField(live) && isTextField(next) && next.value !== live.defaultValue && !isPending(live)
+
+/** For what the user has entered, once that has been dealt with. */
+export function springBack(control: Element): void {
+  for (const one of sharedChoice(control)) followMarkup(one)
+}
 
 /** Gives a control the value that its markup says. */
 function followMarkup(field: Element): void {

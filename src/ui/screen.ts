@@ -88,12 +88,13 @@ export function createScreen(options: ScreenOptions): Screen {
     for (const source of options.follow) source.drawing?.()
     const draw = () => {
       corvanePatchHTML(screen.root, options.draw(screen.variant))
+      if (screen !== shown) return
       drawLive(screen.root)
       options.drawn?.(screen.root)
     }
     if (screen.entries.areWritten) keepControlsOpen(draw)
     else draw()
-    screen.entries.springBack()
+    screen.entries.noteDrawn()
     screen.isFailureTold = true
   }
   const drawSoon = (screen: Shown): number =>
@@ -166,15 +167,18 @@ export function createScreen(options: ScreenOptions): Screen {
           draw: () => drawNow(screen),
           redraw,
           act,
+          onVehicleLost: listener => {
+            const stops = options.follow.map(source => source.onVehicleLost?.(listener))
+            return () => {
+              for (const stop of stops) stop?.()
+            }
+          },
         }),
         failure: "",
         isFailureTold: true,
       }
       shown = screen
-      for (const source of options.follow) {
-        shown.leave.push(source.subscribe(redraw))
-        if (source.onVehicleLost) shown.leave.push(source.onVehicleLost(screen.entries.noteLoss))
-      }
+      for (const source of options.follow) shown.leave.push(source.subscribe(redraw))
       for (const [name, handler] of handlers)
         listen(root, name, (element, event) => {
           if (event.type === "input") redrawAfterTyping()
@@ -191,7 +195,7 @@ export function createScreen(options: ScreenOptions): Screen {
     unmount,
     redraw,
     ask: (message, question = {}) =>
-      shown ? dialogs.confirm(message, { ...question, signal: shown.left.signal }) : Promise.resolve(false),
+      dialogs.confirm(message, { ...question, signal: shown?.left.signal ?? AbortSignal.abort() }),
     act,
     failure: () => shown?.failure ?? "",
     clearFailure: () => {

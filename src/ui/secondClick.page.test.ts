@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
 import { dialogs } from "./dialogs"
-import { installSecondClickGuard } from "./secondClick"
+import { installSecondClickGuard, noteLateStart } from "./secondClick"
 
 beforeAll(installSecondClickGuard)
 
@@ -18,6 +18,10 @@ beforeEach(() => {
 const isAsking = () => document.querySelector("dialog") !== null
 
 const enter = () => userEvent.keyboard("{Enter}")
+const openLate = () => {
+  noteLateStart()
+  return userEvent.click(control)
+}
 const clickAt = (x: number, y: number) =>
   userEvent.click(document.querySelector("[data-answer=yes]") as Element, { position: { x, y } })
 const clickAgain = () => {
@@ -31,6 +35,9 @@ test.each<[string, () => Promise<void>, number, () => unknown, boolean]>([
   ["a click, then an impatient one", () => userEvent.click(control), 0, clickAgain, true],
   ["a click, then one elsewhere", () => userEvent.click(control), 0, () => clickAt(300, 300), false],
   ["a click, then one after reading", () => userEvent.click(control), 600, clickAgain, false],
+  ["what waited, then a click elsewhere", openLate, 0, () => clickAt(300, 300), true],
+  ["what waited, then a key", openLate, 0, () => userEvent.keyboard(" "), true],
+  ["what waited, then a click after reading", openLate, 600, () => clickAt(300, 300), false],
   ["a key, then an impatient one", enter, 0, enter, true],
   ["a key, then one after reading", enter, 600, enter, false],
   [

@@ -28,6 +28,8 @@ let lastKey = ""
 /** Something was typed where nothing takes it, such as a number for a field that is just being written. */
 let isTypedToNobody = false
 let lastKeyTarget: WeakRef<Element> | undefined
+/** When something last began that had waited. */
+let lateStartMs = Number.NEGATIVE_INFINITY
 /** The question that opened last, and what was pressed before. */
 let opened:
   | {
@@ -35,12 +37,21 @@ let opened:
       readonly atMs: number
       readonly press: Press | undefined
       readonly key: string
+      /** The hand was on its way to something on the page. */
+      readonly isUnexpected: boolean
     }
   | undefined
 
 /** For whatever opens in front of the page and can be answered. */
 export function noteQuestionOpened(question: Element): void {
-  opened = { question: new WeakRef(question), atMs: performance.now(), press: lastPress, key: lastKey }
+  const atMs = performance.now()
+  const isUnexpected = atMs - lateStartMs < UNREAD_MS
+  opened = { question: new WeakRef(question), atMs, press: lastPress, key: lastKey, isUnexpected }
+}
+
+/** What asks something now does so by itself, and not because of the last press. */
+export function noteLateStart(): void {
+  lateStartMs = performance.now()
 }
 
 export function installSecondClickGuard(): void {
@@ -94,8 +105,9 @@ function isUnreadClick(event: MouseEvent): boolean {
   // Whoever stops something is heard, however fast he was.
   if (control?.hasAttribute("data-takes-focus") || (!isNew && now.text.includes("停止"))) return false
   if (event.detail > 1 && first && (!isSame(first.control, control) || now.text !== first.text)) return true
+  if (!isNew || opened?.isUnexpected) return isNew
   const before = opened?.press
-  return isNew && before !== undefined && Math.hypot(now.x - before.x, now.y - before.y) <= STILL_PX
+  return before !== undefined && Math.hypot(now.x - before.x, now.y - before.y) <= STILL_PX
 }
 
 function isUnreadKey(event: KeyboardEvent): boolean {
@@ -104,7 +116,8 @@ function isUnreadKey(event: KeyboardEvent): boolean {
   const takesKey = key === "Enter" ? "textarea" : "textarea,input:not([type=checkbox],[type=radio])"
   if (target.matches(takesKey) || !target.matches(CONTROLS)) return false
   const endsNumber = isTypedToNobody && key === "Enter" && target.matches("button,a,summary")
-  return event.repeat || endsNumber || (key === opened?.key && isInNewQuestion(event))
+  const isUnread = (opened?.isUnexpected || key === opened?.key) && isInNewQuestion(event)
+  return event.repeat || endsNumber || isUnread
 }
 
 const wasMeantElsewhere = ({ target }: KeyboardEvent): boolean =>

@@ -1,6 +1,14 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
-import { createScreen, html, openModal, readParameterControl, type Screen, textField } from "./kit"
+import {
+  corvanePatchHTML,
+  createScreen,
+  html,
+  openModal,
+  readParameterControl,
+  type Screen,
+  textField,
+} from "./kit"
 import { installTypingGuard } from "./typedText"
 
 beforeAll(installTypingGuard)
@@ -79,20 +87,28 @@ test("a number that is entered during a write is written whole, and not at all w
 })
 
 test.each([
-  ["entered and left", "{Tab}", "{Shift}"],
-  ["still typed", "{Shift}", "{Enter}"],
+  ["entered and left", "961", "{Tab}", "{Shift}"],
+  ["still typed", "961", "{Shift}", "{Enter}"],
+  ["put back to what it was", "12", "{Enter}", "{Shift}"],
+  ["still being put back to what it was", "12", "{Shift}", "{Enter}"],
 ])(
   "a second number in the same field is %s while the first is written, and takes its place",
-  async (_name, before, after) => {
+  async (_name, second, before, after) => {
     await userEvent.fill(field, "960")
-    await userEvent.keyboard(`{Enter}{Control>}a{/Control}961${before}`)
+    await userEvent.keyboard(`{Enter}{Control>}a{/Control}${second}${before}`)
     finishWrite()
     await expect.poll(() => field.defaultValue).toBe("960")
     await userEvent.keyboard(after)
-    await expect.poll(() => written).toEqual(["A 960", "A 961"])
-    expect(field.value).toBe("961")
+    await expect.poll(() => written).toEqual(["A 960", `A ${second}`])
+    expect(field.value).toBe(second)
   },
 )
+
+test("a field that a drawing takes away in the middle of a number commits nothing", async () => {
+  await userEvent.fill(field, "1")
+  corvanePatchHTML(document.querySelector(".page") as Element, "")
+  expect([field.isConnected, written]).toEqual([false, []])
+})
 
 test("a measurement counts as often as it is entered, and no oftener", async () => {
   const heard: string[] = []

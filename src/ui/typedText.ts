@@ -11,36 +11,27 @@ export function isTextField(element: unknown): element is TextField {
   return element instanceof HTMLInputElement && !NOT_TYPED.has(element.type)
 }
 
-/** What was last entered into a field, and how many of its entries are still being dealt with. */
-const entered = new WeakMap<Element, { text: string; pending: number }>()
+/** How many entries of a control are still being dealt with. */
+const pending = new WeakMap<Element, number>()
 
-export const isPending = (field: Element): boolean => (entered.get(field)?.pending ?? 0) > 0
+export const isPending = (control: Element): boolean => (pending.get(control) ?? 0) > 0
 
-/** While this runs, the field shows what was entered. */
-export async function keepText(field: Element, run: () => Promise<void>): Promise<void> {
-  const state = entered.get(field) ?? { text: "", pending: 0 }
-  entered.set(field, state)
-  if (isTextField(field)) state.text = field.value
-  state.pending++
-  await run()
-  state.pending--
+/** One entry more, or less. While there are any, the control shows what the user wants. */
+export function countPending(control: Element, change: 1 | -1): void {
+  pending.set(control, (pending.get(control) ?? 0) + change)
 }
-
-/** Whether the last entry still waits, or the user has typed on since. Then even a new value in the markup must wait. */
-export const isAheadOfMarkup = (field: TextField): boolean =>
-  isPending(field) || (entered.get(field)?.text ?? field.value) !== field.value
 
 /** True while no drawing may put another text into it. `focused` is what has the focus. */
 export const isInUse = (field: Element, focused: Element | null): boolean =>
-  field === focused || field === interrupted?.field || isPending(field)
+  field === focused || field === interrupted?.field.deref() || isPending(field)
 
-/** Its text at the moment when the focus was taken away. */
-let interrupted: { readonly field: TextField; readonly text: string } | undefined
+/** Its text at the moment when the focus was taken away. Held weakly: its page may be left. */
+let interrupted: { readonly field: WeakRef<TextField>; readonly text: string } | undefined
 let isFocusTaken = false
 
 /** Where the user types, or will type on. */
 export const fieldsInUse = (): readonly TextField[] =>
-  [document.activeElement, interrupted?.field].filter(isTextField)
+  [document.activeElement, interrupted?.field.deref()].filter(isTextField)
 
 /** For what takes the focus without being asked to, such as a question. */
 export function takeFocus(take: () => void): void {
@@ -85,7 +76,7 @@ function holdBack(event: Event): void {
     return
   }
   event.stopImmediatePropagation()
-  interrupted = { field, text: field.value }
+  interrupted = { field: new WeakRef(field), text: field.value }
 }
 
 function countEntry(field: TextField, event: Event): void {
@@ -100,7 +91,7 @@ function finish(field: EventTarget | null, hasPressedEnter: boolean): void {
   if (!isTextField(field)) return
   const last = lastEntries.get(field)
   const countsAgain = (hasPressedEnter || last?.isRetyped === true) && !isPending(field)
-  const said = interrupted?.field === field ? interrupted : countsAgain && last
+  const said = interrupted?.field.deref() === field ? interrupted : countsAgain && last
   if (!said) return
   interrupted = undefined
   if (field.value === said.text) field.dispatchEvent(new Event("change", { bubbles: true }))

@@ -39,7 +39,8 @@ test("a no to the range question keeps a protection on, and the watchdog asks fo
   await page.getByRole("dialog").getByText("取消", { exact: true }).click()
   await feedback("已取消")
   await page.getByRole("switch", { name: "BRD_OPTIONS" }).click()
-  await feedback("BRD_OPTIONS 已写入并回读确认。部分设置需要重启飞控后生效。")
+  await feedback("BRD_OPTIONS 已写入并回读确认。")
+  await page.locator(".dock").getByText("部分设置需要重启飞控后生效。").waitFor()
   expect(writesHeard(vehicle)).toEqual(["BRD_OPTIONS=4"])
 })
 

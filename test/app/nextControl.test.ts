@@ -98,6 +98,7 @@ async function useBoth(name: string, first: Control, next: Control): Promise<voi
     .first()
     .and(app.page.locator(":enabled"))
     .waitFor({ state: "attached" })
+  const topOfCards = await findTopOfCards()
   const outcomes = [await use(first, ASKING.includes(name))]
   await sayYes()
   outcomes.push(await use(next, true))
@@ -108,7 +109,14 @@ async function useBoth(name: string, first: Control, next: Control): Promise<voi
   }
   const message = `${name}: ${first}, then ${next}`
   await expect.poll(end, { timeout: 20_000, message }).toEqual(["written and shown", "written and shown"])
+  expect(await findTopOfCards(), `${message}: what the page says moves nothing`).toBe(topOfCards)
 }
+
+const findTopOfCards = (): Promise<number> =>
+  app.page
+    .locator("main .card")
+    .first()
+    .evaluate(card => (card as HTMLElement).offsetTop)
 
 const placeOf = (control: Control): string =>
   typeof control === "string"

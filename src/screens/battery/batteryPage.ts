@@ -9,6 +9,7 @@ import {
   type Content,
   card,
   chip,
+  dock,
   feedbackLine,
   fieldRows,
   foldCard,
@@ -51,8 +52,6 @@ const BATTERY_SOURCE_LABELS: Readonly<Record<number, string>> = {
   31: "仅模拟电流",
 }
 
-const REBOOT_TEXT = "数据来源或引脚已更改，请重启飞控并重新读取参数。"
-
 /** `measured`: what the user has typed from the meter, by monitor. */
 export function batteryPage(
   battery: BatteryConfigurationSnapshot,
@@ -66,18 +65,19 @@ export function batteryPage(
     enabled.length > 0 ? "accent" : "plain",
   )
   const nothingLive = monitors.length > 0 ? "尚未启用电池监测器。" : "连接飞控并读取参数后显示可用监测器。"
-  // The reboot line stands at the top, out of sight from the cards further down.
-  const note = battery.note && battery.rebootRequired ? battery.note + REBOOT_TEXT : battery.note
   return html`
     ${pageHead("电池配置", "BATTERY & POWER", "", count)}
-    ${blockedLine(battery.blocked)} ${battery.rebootRequired && rebootLine(REBOOT_TEXT)}
     ${card(
       { title: "实时电池", icon: "battery", aside: "各监测器独立读数", className: "battery" },
       enabled.length > 0 ? enabled.map(liveRow) : html`<p class="hint">${nothingLive}</p>`,
     )}
     ${compensation.length > 0 && card({ title: "电机电压补偿", icon: "power" }, fieldRows(compensation.map(fieldRowOf)))}
     ${monitors.map(monitor => monitorCard(monitor, measured.get(monitor.number) ?? ""))}
-    ${feedbackLine({ ...battery, note, error: failure || battery.error })}`
+    ${dock(
+      blockedLine(battery.blocked),
+      battery.rebootRequired && rebootLine("数据来源或引脚已更改，请重启飞控并重新读取参数。"),
+      feedbackLine({ ...battery, error: failure || battery.error }),
+    )}`
 }
 
 function liveRow({ number, telemetry }: BatteryMonitorView): Markup {

@@ -10,6 +10,7 @@ import {
   type Content,
   card,
   chip,
+  dock,
   emptyState,
   externalLink,
   feedbackLine,
@@ -31,24 +32,24 @@ const TABS = [
   { id: "behavior", label: "触发后行为" },
 ]
 const OPEN_AT_FIRST = 3
-const REBOOT_TEXT = "部分设置需要重启飞控后生效。"
 
 export function failsafePage(failsafe: FailsafeSnapshot, tab: FailsafeTab, failure: string): Markup {
   const { context, blocked, busy, notice } = failsafe
   const groups = failsafe.groups.filter(group => group.tab === tab)
   const release = context && `${context.vehicle} · ${firmwareRange(context.version)} 参数定义`
-  // The reboot line stands at the top, out of sight from the cards further down.
-  const note = notice && failsafe.rebootRequired ? notice + REBOOT_TEXT : notice
   return html`
     ${pageHead("失控保护", "FAILSAFE", "修改后立即写入并回读", chip(release ?? (blocked === COPTER_OR_PLANE_ONLY ? "只读" : "等待固件信息")))}
     ${tabs("失控保护配置", TABS, tab, `failsafe-${tab}`)}
-    ${blockedLine(blocked)} ${failsafe.rebootRequired && rebootLine(REBOOT_TEXT)}
     <div class="stack failsafe" id="failsafe-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">
       ${groups.map((group, index) => groupCard(group, index < OPEN_AT_FIRST, busy || blocked !== ""))}
       ${groups.length === 0 && emptyState("当前飞控未提供此页可配置参数。连接并完成参数读取后显示。", { icon: "shield" })}
       ${tab === "protection" && firmwareCard(context)}
     </div>
-    ${feedbackLine({ error: failure || failsafe.error, ...(busy ? { progress: notice } : { note }) })}`
+    ${dock(
+      blockedLine(blocked),
+      failsafe.rebootRequired && rebootLine("部分设置需要重启飞控后生效。"),
+      feedbackLine({ error: failure || failsafe.error, [busy ? "progress" : "note"]: notice }),
+    )}`
 }
 
 function groupCard(group: FailsafeGroup, open: boolean, isLocked: boolean): Markup {

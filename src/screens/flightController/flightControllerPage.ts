@@ -10,6 +10,7 @@ import {
   card,
   checkBox,
   chip,
+  dock,
   externalLink,
   feedbackLine,
   fieldRow,
@@ -37,7 +38,6 @@ export function flightControllerPage(settings: FlightControllerSnapshot, failure
   }
   return html`
     ${pageHead("飞控配置", "FLIGHT CONTROLLER", "修改后立即写入并回读")}
-    ${blockedLine(blocked)} ${settings.rebootRequired && rebootLine("部分设置需要重启飞控后生效。")}
     <div class="stack flight-controller">
       ${blocked !== COPTER_OR_PLANE_ONLY && armingCard(settings.checks, isLocked)}
       <div class="setting-cards">
@@ -47,7 +47,11 @@ export function flightControllerPage(settings: FlightControllerSnapshot, failure
         ${group("传感器优先级", "list", ({ group, id }) => group === "imu" && !id.startsWith("INS_"))}
       </div>
     </div>
-    ${feedbackLine({ error: failure || settings.error, ...(busy ? { progress: notice } : { note: notice }) })}`
+    ${dock(
+      blockedLine(blocked),
+      settings.rebootRequired && rebootLine("部分设置需要重启飞控后生效。"),
+      feedbackLine({ error: failure || settings.error, [busy ? "progress" : "note"]: notice }),
+    )}`
 }
 
 function armingCard(checks: ArmingChecks, isLocked: boolean): Markup {

@@ -9,6 +9,7 @@ import {
   card,
   checkBox,
   chip,
+  dock,
   externalLink,
   feedbackLine,
   fieldRow,
@@ -81,7 +82,10 @@ export function securityPage(security: LinkSecuritySnapshot, failure: string): M
   return html`
     ${pageHead("链路安全", "LINK SECURITY", "", badge)}
     ${signingCard(security)} ${RECOVERY} ${rulesCard(security)}
-    ${feedbackLine({ error: failure || security.error, ...(security.busy ? { progress: note } : { note }) })}`
+    ${dock(
+      security.rebootRequired && rebootLine("通道配置需重启飞控后生效。"),
+      feedbackLine({ error: failure || security.error, [security.busy ? "progress" : "note"]: note }),
+    )}`
 }
 
 /** Changes with every message, so it is drawn apart from the page. */
@@ -136,7 +140,6 @@ function rulesCard(security: LinkSecuritySnapshot): Markup {
     },
     html`<div class="stack">
       ${security.otherVehicle && blockedLine(COPTER_OR_PLANE_ONLY)}
-      ${security.rebootRequired && rebootLine("通道配置需重启飞控后生效。")}
       ${
         fields.length > 0
           ? fieldRows(fields.map(field => rule(field, isLocked)))

@@ -9,6 +9,7 @@ import {
   card,
   chip,
   dataTable,
+  dock,
   feedbackLine,
   fieldRows,
   html,
@@ -52,11 +53,14 @@ export function logsPage(view: LogsView): Markup {
   const { logs } = view
   return html`
     ${pageHead("日志记录", "FLIGHT LOGGING", "", chip(logs.expert ? "专家模式" : "常用设置", "accent"))}
-    ${blockedLine(logs.blocked)}
     ${tlogCard(view.tlog)}
     ${settingsCard(logs)}
     ${logsCard(view)}
-    ${feedback(view)}`
+    ${dock(
+      blockedLine(logs.blocked),
+      logs.rebootRequired && rebootLine("配置已更改，请重启飞控使相关记录选项生效。"),
+      feedback(view),
+    )}`
 }
 
 function tlogCard({ connected, active, busy, pending, frames, bytes, error, message }: TlogSnapshot): Markup {
@@ -80,13 +84,12 @@ function tlogCard({ connected, active, busy, pending, frames, bytes, error, mess
   )
 }
 
-function settingsCard({ fields, rebootRequired }: LogRecordingSnapshot): Markup {
+function settingsCard({ fields }: LogRecordingSnapshot): Markup {
   return card(
     { title: "记录设置", icon: "sliders", className: "log-settings", attributes: { "data-row": "settings" } },
     fields.length > 0
       ? fieldRows(fields.map(renderLoggingField))
       : html`<p class="hint">连接飞控并读取参数后显示可用记录设置。</p>`,
-    rebootRequired && rebootLine("配置已更改，请重启飞控使相关记录选项生效。"),
   )
 }
 

@@ -13,6 +13,7 @@ import {
   checkBox,
   chip,
   dataTable,
+  dock,
   feedbackLine,
   html,
   type LiveContents,
@@ -54,10 +55,12 @@ export function flightModesPage(
   const page = { ...modes, isLocked: blocked !== "" || busy, writing: busy ? writing : undefined }
   return html`
     ${pageHead("飞行模式", "FLIGHT MODES", "", receiverInputChip(fresh))}
-    ${blockedLine(blocked)}
-    ${!blocked && conflict && notice(conflict, { tone: "warning", attributes: { "data-row": "conflict" } })}
     <div class="stack modes">${armingCard(page)} ${slotCard(page)} ${functionCard(page)}</div>
-    ${feedbackLine({ ...modes, error: failure || modes.error })}`
+    ${dock(
+      blockedLine(blocked),
+      !blocked && conflict && notice(conflict, { tone: "warning", attributes: { "data-row": "conflict" } }),
+      feedbackLine({ ...modes, error: failure || modes.error }),
+    )}`
 }
 
 export function flightModeReadings(modes: FlightModesSnapshot): LiveContents {

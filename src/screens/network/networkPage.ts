@@ -9,6 +9,7 @@ import {
   button,
   type Content,
   card,
+  dock,
   emptyState,
   externalLink,
   feedbackLine,
@@ -49,17 +50,20 @@ export function networkPage(
   }
   const link = externalLink("官方网络配置文档 ↗", copterDocs("common-network"))
   const body = network.supported
-    ? [
-        blockedLine(network.otherVehicle ? COPTER_OR_PLANE_ONLY : waitingText),
-        addresses(form),
-        endpoints(form),
-      ]
+    ? [addresses(form), endpoints(form)]
     : emptyState("当前连接尚未确认支持网络配置。", { icon: "network" })
   return html`
     ${pageHead("网络", "NETWORK", "", html`<div class="actions">${link}</div>`)}
     <p class="hint">网络参数修改后需重启飞控。建议通过 USB 配置，以便更改地址后恢复连接；重启后使用底部“重新读取”加载参数。</p>
     ${body}
-    ${feedbackLine({ error: failure || network.error, progress: busy ? "正在写入并回读…" : "", note: network.notice })}`
+    ${dock(
+      network.supported && blockedLine(network.otherVehicle ? COPTER_OR_PLANE_ONLY : waitingText),
+      feedbackLine({
+        error: failure || network.error,
+        progress: busy ? "正在写入并回读…" : "",
+        note: network.notice,
+      }),
+    )}`
 }
 
 function addresses(form: Form): Markup {

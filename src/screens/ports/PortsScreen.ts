@@ -6,6 +6,7 @@ import {
   blockedLine,
   button,
   createScreen,
+  dock,
   feedbackLine,
   html,
   type Markup,
@@ -33,9 +34,12 @@ export function createPortsScreen(
     draw: () => {
       const snapshot = ports.getSnapshot()
       return html`
-        ${head(snapshot, enabledOnly)} ${blockedLine(snapshot.blocked)}
+        ${head(snapshot, enabledOnly)}
         ${portTable(snapshot, enabledOnly)} ${passthrough.draw(snapshot)}
-        ${feedbackLine({ ...snapshot, error: screen.failure() || snapshot.error })}`
+        ${dock(
+          blockedLine(snapshot.blocked),
+          feedbackLine({ ...snapshot, error: screen.failure() || snapshot.error }),
+        )}`
     },
     shown: () => {
       setPageActive(true)

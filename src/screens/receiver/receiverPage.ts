@@ -9,6 +9,7 @@ import {
   channelBar,
   checkBox,
   dataTable,
+  dock,
   feedbackLine,
   html,
   type LiveContents,
@@ -58,7 +59,6 @@ export function receiverPage(receiver: ReceiverSnapshot, view: ReceiverView): Ma
   const isLocked = blocked !== "" || busy || wizard !== undefined
   return html`
     ${pageHead("接收机", "RADIO RECEIVER", "", receiverInputChip(fresh && !receiverLost))}
-    ${blockedLine(blocked)}
     <div class="stack receiver">
       <div class="receiver-cards">
         ${previewCard(view.hasPreviewFailed)}
@@ -68,7 +68,7 @@ export function receiverPage(receiver: ReceiverSnapshot, view: ReceiverView): Ma
       ${armingNotice(receiver)} ${wizardCard(receiver)}
       ${channelCard(receiver, isLocked)}
     </div>
-    ${feedbackLine({ ...receiver, error: view.failure || receiver.error })}`
+    ${dock(blockedLine(blocked), feedbackLine({ ...receiver, error: view.failure || receiver.error }))}`
 }
 
 /** The vehicle refuses to arm although no wizard is open. */

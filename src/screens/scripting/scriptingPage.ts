@@ -8,6 +8,7 @@ import {
   card,
   chip,
   dataTable,
+  dock,
   feedbackLine,
   fileChooser,
   html,
@@ -55,15 +56,21 @@ export function scriptingPage(
   const disabled = cannotWrite(scripts, choices)
   return html`
     ${pageHead("Lua 脚本", "LUA SCRIPTING")}
-    ${blockedLine(scripts.blocked)}
-    ${scripts.rebootRequired && rebootLine("Lua 开关已更改，请重启飞控使其生效。")}
     ${engineBar(scripts, disabled)}
     ${scripts.storageError && notice(scripts.storageError, { tone: "trouble", attributes: { role: "alert" } })}
     <div class="scripts">
       ${libraryCard(scripts, choices, disabled)}
       <div class="stack">${uploadCard(disabled)}${installedCard(scripts, choices, disabled)}</div>
     </div>
-    ${feedbackLine({ error: failure || scripts.error, progress: scripts.busy && `正在${scripts.busy}…`, note: scripts.notice })}`
+    ${dock(
+      blockedLine(scripts.blocked),
+      scripts.rebootRequired && rebootLine("Lua 开关已更改，请重启飞控使其生效。"),
+      feedbackLine({
+        error: failure || scripts.error,
+        progress: scripts.busy && `正在${scripts.busy}…`,
+        note: scripts.notice,
+      }),
+    )}`
 }
 
 function engineBar({ enable, context, heap, otherVehicle }: ScriptingSnapshot, disabled: boolean): Markup {

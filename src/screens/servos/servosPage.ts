@@ -8,6 +8,7 @@ import {
   button,
   type Content,
   chip,
+  dock,
   externalLink,
   feedbackLine,
   html,
@@ -41,17 +42,19 @@ export function servosPage(servos: ServoConfigurationSnapshot, failure: string):
   const refresh = button("重新读取分组状态", { id: "servo-timers", icon: "reload", disabled })
   return html`
     ${pageHead("舵机", "SERVO OUTPUTS", "修改后立即写入", [summary, refresh])}
-    ${blockedLine(servos.blocked)}
     <div class="servo-notes">
       <p>同一定时器组内，启用的输出须使用兼容的协议与时序：DShot、普通 PWM、NeoPixel 不能混用；PWM 频率也须一致。无需启用组内所有通道，功能可不同。${externalLink("官方分组说明 ↗", GROUPS_EXPLAINED)}</p>
       <p class="hint" role="status">${[servos.timerGroups.note, servos.timerStatus].filter(Boolean).join(" ")}</p>
     </div>
-    ${servos.rebootRequired && rebootLine("功能分配已修改，请重启飞控使其生效。")}
     <div class="servos card table many-lists" tabindex="0" role="region" aria-label="舵机输出"><table>
       <thead><tr>${COLUMNS.map(title => html`<th scope="col">${title}</th>`)}</tr></thead>
       ${tableBody(servos)}
     </table></div>
-    ${feedbackLine({ ...servos, error: failure || servos.error })}`
+    ${dock(
+      blockedLine(servos.blocked),
+      servos.rebootRequired && rebootLine("功能分配已修改，请重启飞控使其生效。"),
+      feedbackLine({ ...servos, error: failure || servos.error }),
+    )}`
 }
 
 function tableBody({ rows, timerGroups: { groups }, blocked, busy }: ServoConfigurationSnapshot): Content {

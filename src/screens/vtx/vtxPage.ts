@@ -11,6 +11,7 @@ import {
   type Content,
   card,
   chip,
+  dock,
   feedbackLine,
   fieldRow,
   fieldRows,
@@ -72,10 +73,13 @@ export function vtxPage(vtx: Vtx, failure: string): Markup {
   const hint = standsAlone && !vtx.note && !vtx.blocked ? READ_AGAIN_HINT : ""
   const error = failure || vtx.error || vtx.planError
   return html`
-    ${pageHead("VTX 图传", "VIDEO TRANSMITTER")} ${blockedLine(vtx.blocked)}
-    ${vtx.rebootRequired && rebootLine("图传控制已更改，请重启飞控使其生效。")}
+    ${pageHead("VTX 图传", "VIDEO TRANSMITTER")}
     ${tableCard(vtx)} ${vtx.configurationAvailable && settingsCard(vtx)}
-    ${feedbackLine({ error, progress: vtx.progress || hint, note: vtx.note })}`
+    ${dock(
+      blockedLine(vtx.blocked),
+      vtx.rebootRequired && rebootLine("图传控制已更改，请重启飞控使其生效。"),
+      feedbackLine({ error, progress: vtx.progress || hint, note: vtx.note }),
+    )}`
 }
 
 function tableCard(vtx: Vtx): Markup {

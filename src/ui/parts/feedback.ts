@@ -2,6 +2,7 @@
 import { clamp } from "../../basics/numbers"
 import { shortestValueText } from "../../parameters/values"
 import { attributes, type Content, html, type Markup } from "../html"
+import { areControlsKeptOpen } from "../patch"
 import { notice } from "./layout"
 
 export type Feedback = {
@@ -22,9 +23,15 @@ export function feedbackLine({ error, progress, note, actions }: Feedback): Mark
   return html`<div class="feedback-line" aria-live="polite">${text && notice(text, { tone, actions })}</div>`
 }
 
-/** The text of a guard: why nothing can be changed right now. Nothing while it is empty. */
+/**
+ * The page's last part, for all that comes and goes by itself: one line above the other at the window's lower edge. So
+ * nothing moves under the hand that goes on.
+ */
+export const dock = (...lines: readonly Content[]): Markup => html`<div class="dock">${lines}</div>`
+
+/** The text of a guard: why nothing can be changed right now. Nothing while it is empty, or the user can go on. */
 export function blockedLine(text: string): Content {
-  return text && notice(text, { attributes: { "data-row": "blocked" } })
+  return text && !areControlsKeptOpen() && notice(text, { attributes: { "data-row": "blocked" } })
 }
 
 /** What was written takes effect only after a restart. */

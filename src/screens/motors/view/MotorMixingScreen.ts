@@ -8,6 +8,7 @@ import {
   CALM_PERIOD_MS,
   checkBox,
   createScreen,
+  dock,
   type Feedback,
   feedbackLine,
   html,
@@ -102,9 +103,11 @@ function motorPage(motors: MotorMixingSnapshot, page: PageState, failure: string
   const restart = button("重启飞控", { id: "motor-reboot", disabled: motors.busy || motors.blocked !== "" })
   return html`
     ${pageHead("电机混控", "MOTORS & MIXER", "", html`<span class="motor-propellers">${propellers}</span>`)}
-    ${motors.rebootRequired && rebootLine("配置需重启后生效。", restart)}
     <div class="motors stack" tabindex="-1">${picked ? framePicker(motors, picked) : mainView(motors, page)}</div>
-    ${feedback(motors, page, failure)}`
+    ${dock(
+      feedback(motors, page, failure),
+      motors.rebootRequired && rebootLine("配置需重启后生效。", restart),
+    )}`
 }
 
 function mainView(motors: MotorMixingSnapshot, page: PageState): Markup {

@@ -5,6 +5,7 @@ import { COPTER_OR_PLANE_ONLY } from "../../../editing/guards"
 import {
   blockedLine,
   type Content,
+  dock,
   feedbackLine,
   html,
   type Markup,
@@ -44,12 +45,12 @@ export function tuningPage(view: TuningView, failure: string): Markup {
       ${head}
       ${tabs("调试页面", TUNING_TABS, tab, `tuning-${tab}`)}
       <div class="stack" id="tuning-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">${BODIES[tab](view)}</div>
-      <div class="dock">
-        ${rebootRequired && rebootLine("部分设置需要重启飞控后生效。")}
-        ${blockedLine(blocked)}
-        ${feedbackLine({ error: shownError, [busy ? "progress" : "note"]: notice })}
-        ${reviewHead(view)}
-      </div>
+      ${dock(
+        rebootRequired && rebootLine("部分设置需要重启飞控后生效。"),
+        blockedLine(blocked),
+        feedbackLine({ error: shownError, [busy ? "progress" : "note"]: notice }),
+        reviewHead(view),
+      )}
       ${reviewTable(view)}
     </div>`
 }
