@@ -35,8 +35,9 @@ const readme = readFileSync(README, "utf8")
 writeFileSync(README, readme.replace(/commit [0-9a-f]{40} of [\d-]+/, `commit ${stateOf(clone)}`))
 
 if (newLine) {
-  const [gone, reworded] = changesOf(newLine)
+  const [gone, reworded, redefined] = changesOf(newLine)
   list(`Gone with ${newLine}. What has only changed its name belongs in src/parameters/aliases.ts`, gone)
+  list(`With another unit, or values that mean something else. See who writes or reads them`, redefined)
   list(`Described in other words since ${newLine}. See whether our texts still hold`, reworded)
 }
 const work = writingWork()
@@ -60,15 +61,29 @@ function readTable(file) {
 function changesOf(line) {
   const gone = new Map()
   const reworded = new Map()
+  const redefined = new Map()
   for (const [index, context] of contexts.entries()) {
     if (!context.endsWith(` ${line}`)) continue
     const now = documentation.get(context)
-    for (const [key, { paragraph }] of documentation.get(contexts[index - 1])) {
-      if (!now.has(key)) gone.set(familyOf(key), key)
-      else if (now.get(key).paragraph !== paragraph) reworded.set(familyOf(key), key)
+    for (const [key, old] of documentation.get(contexts[index - 1])) {
+      const family = familyOf(key)
+      const parameter = now.get(key)
+      if (!parameter) gone.set(family, key)
+      else if (parameter.paragraph !== old.paragraph) reworded.set(family, key)
+      if (parameter && meansSomethingElse(old, parameter)) redefined.set(family, key)
     }
   }
-  return [gone, reworded].map(families => [...families.values()])
+  return [gone, reworded, redefined].map(families => [...families.values()])
+}
+
+/** Another unit, or other words for a value or a bit that was listed before. */
+function meansSomethingElse(old, now) {
+  const wordsIn = ({ values, bitmask }) =>
+    new Map((values ?? bitmask ?? "").split("; ").map(item => item.split(" = ")))
+  const words = wordsIn(now)
+  return (
+    old.units !== now.units || [...wordsIn(old)].some(([n, label]) => words.has(n) && words.get(n) !== label)
+  )
 }
 
 function list(title, items) {

@@ -15,8 +15,8 @@ export const CONTACT_ADDRESS = "https://corvane.example/configurator"
 export const FEEDBACK_SERVICE_ORIGIN: string = ""
 
 /**
- * The HTTPS origin of the service that has the product's updates, and map tiles for users without a key. The host
- * takes NIMBREL_SERVICE_ORIGIN from its environment in its place. Without either, nothing is fetched.
+ * The HTTPS origin of the service that has the product's updates, AMap's pages, and map tiles for users without a
+ * key. The host takes NIMBREL_SERVICE_ORIGIN from its environment in its place. Without either, nothing is fetched.
  */
 export const SERVICE_ORIGIN: string = ""
 

@@ -13,8 +13,12 @@ export type Guard = readonly (readonly [passes: VehicleTest, refusal: string])[]
 export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): string {
   const [test, refusal = ""] = guard.find(([passes]) => !vehicle || !passes(vehicle)) ?? []
   if ((test === isLinkUp || test === isVehicleThere) && isSilent(vehicle)) return VEHICLE_SILENT
+  if (test === isTableComplete && vehicle?.parameterStats.status === "idle") return NOTHING_IS_READ
   return (test === isTableComplete && unknownValuesText(vehicle)) || refusal
 }
+
+/** The reading has failed, or the user has cancelled it: no waiting will help. */
+const NOTHING_IS_READ = "参数未读完，请点击窗口底部的“重新读取”。"
 
 export const VEHICLE_SILENT = "飞控暂无数据，请等待通信恢复。"
 
@@ -76,11 +80,19 @@ export const COPTER_OR_PLANE_ONLY = "此页面支持多旋翼与固定翼。"
 export const isOtherVehicle = (snapshot: RuntimeSnapshot | undefined): boolean =>
   snapshot?.vehicle !== undefined && !isCopterOrPlane(snapshot)
 
+/** What firmware before 4.0 is told, or of a later main version, where its parameters are not documented. */
+export const FIRMWARE_4_ONLY = "此页面仅支持 4.x 固件。"
+
+/** Also while the version isn't known. */
+export const mayBeFirmware4: VehicleTest = ({ hardware }) =>
+  (hardware.board?.firmwareVersionParts?.major ?? 4) === 4
+
 /** The guard of the screens that judge their values by the workbook. */
 export const parameterToolGuard = (hasContext: VehicleTest, armedText = "飞控已解锁，请先上锁。"): Guard => [
   [isLinkUp, "请连接飞控并等待链路恢复。"],
   [vehicle => !isOtherVehicle(vehicle), COPTER_OR_PLANE_ONLY],
   [isTableComplete, "请等待参数读取完成。"],
+  [vehicle => hasContext(vehicle) || mayBeFirmware4(vehicle), FIRMWARE_4_ONLY],
   [hasContext, "等待识别 Copter / Plane 固件版本。"],
   [isDisarmed, armedText],
   [isIdle, "请先结束电机测试或校准。"],

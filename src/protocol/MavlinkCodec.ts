@@ -77,7 +77,7 @@ export class MavlinkCodec {
     this.#received.clear()
   }
 
-  /** Nothing switches signing off. */
+  /** `undefined` switches signing off. */
   setSigningConfig(config: SigningConfig | undefined): void {
     this.#signer.configure(config)
   }

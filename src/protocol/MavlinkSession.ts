@@ -192,7 +192,7 @@ export class MavlinkSession {
     return remove
   }
 
-  /** Nothing switches signing off. */
+  /** `undefined` switches signing off. */
   setSigningConfig(config: SigningConfig | undefined): void {
     this.#signingCodec?.setSigningConfig(config)
   }

@@ -71,7 +71,7 @@ export class FrameSigner {
     return this.#config?.enabled === true
   }
 
-  /** Nothing switches signing off. The key that was in use is wiped. */
+  /** `undefined` switches signing off. The key that was in use is wiped. */
   configure(config: SigningConfig | undefined): void {
     const length = config?.secretKey.length ?? KEY_BYTES
     if (length !== KEY_BYTES) throw new Error(`MAVLink signing secret key must be 32 bytes, got ${length}.`)

@@ -26,12 +26,13 @@ test("a link that had ended before accepts no request for DFU", async () => {
   await expect(runtime.rebootToDfu()).rejects.toThrow()
 })
 
-test("an armed vehicle is sent into no bootloader", async () => {
+test("an armed vehicle is sent into no bootloader, and loses no settings", async () => {
   const { clock, vehicle, runtime } = await meetVehicle()
   vehicle.armed = true
   await clock.passAsync(1100)
   await expect(runtime.rebootToDfu()).rejects.toThrow("Disarm")
   await expect(runtime.rebootToBootloader()).rejects.toThrow("Disarm")
+  await expect(runtime.resetParametersToDefaults()).rejects.toThrow("Disarm")
 })
 
 test("the bootloader is renewed with the number that MAVLink demands, and the answer may take long", async () => {

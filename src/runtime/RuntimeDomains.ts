@@ -97,8 +97,13 @@ export class RuntimeDomains {
   readonly guidedActions: GuidedActionService
   readonly connection: ConnectionDomain
   /** For a user who asks for a message himself. As often as the link allows. */
-  readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = (messageId, intervalUs) =>
-    this.commands.requestMessageInterval(messageId, this.connection.rates.want(messageId, intervalUs))
+  readonly requestMessageInterval: CommandDomain["requestMessageInterval"] = async (
+    messageId,
+    intervalUs,
+  ) => {
+    const askedUs = this.connection.rates.want(messageId, intervalUs)
+    return { ...(await this.commands.requestMessageInterval(messageId, askedUs)), askedUs }
+  }
   readonly #turningMotors: TurningMotors
   readonly #startWatch: StartWatch
 

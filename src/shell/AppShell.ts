@@ -58,6 +58,8 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   readonly #listeners = new ListenerSet<void>()
   #snapshot: ShellSnapshot = { linkUp: false, expert: false }
   #overview: OverviewSnapshot | undefined
+  /** The last one that was heard, so that a restart takes no page out of the navigation. */
+  #vehicle: string | undefined
   #labels: DesignPreviewData | undefined
   #messagesOpen = false
 
@@ -88,7 +90,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     parameterReading.subscribe(() => this.#drawFrame())
     this.#live.firmware.subscribe(() => this.#drawFrame())
     this.#live.turningMotors.subscribe(() => this.#drawFrame())
-    this.#live.vehicleRestart.subscribe(() => this.#drawFrame())
+    this.#live.vehicleRestart.subscribe(() => this.#onRestart())
     this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
     this.#live.tlogRecording.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
@@ -122,10 +124,11 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   // ---- What happens
 
   #onOverviewSnapshot(overview: OverviewSnapshot): void {
-    const vehicle = this.#overview?.identity.vehicle
+    const before = this.#vehicle
     this.#overview = overview
+    this.#vehicle = overview.identity.vehicle ?? before
     this.bar.link.hearOverview(overview)
-    if (overview.identity.vehicle !== vehicle) this.#leaveClosedPage()
+    if (this.#vehicle !== before) this.#leaveClosedPage()
     else this.#drawFrame()
   }
 
@@ -136,6 +139,12 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     this.#show(pageAfterLinkChange(this.#router.page, this.#situation()))
     this.#drawFrame()
     this.#listeners.tell()
+  }
+
+  /** A vehicle that didn't come back closes its pages after all. */
+  #onRestart(): void {
+    if (!this.#snapshot.linkUp) this.#show(pageAfterLinkChange(this.#router.page, this.#situation()))
+    this.#drawFrame()
   }
 
   #setExpert(expert: boolean): void {
@@ -191,12 +200,6 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       if (reading.getSnapshot().busy) reading.cancel()
       else void reading.read(true)
     })
-    statusBar.addEventListener("keydown", ({ key, target }) => {
-      const drawer = key === "Escape" && target instanceof Element ? target.closest("details") : null
-      if (!drawer) return
-      drawer.open = false
-      drawer.querySelector("summary")?.focus()
-    })
     statusBar.addEventListener(
       "toggle",
       event => {
@@ -214,9 +217,10 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     return {
       linkUp: this.#snapshot.linkUp,
       expert: this.#snapshot.expert,
-      vehicle: this.#overview?.identity.vehicle,
+      vehicle: this.#vehicle,
       network: this.#live.networkConfiguration.getSnapshot().supported,
       calibrating: this.#router.isLocked("calibration"),
+      restarting: this.#live.vehicleRestart.getSnapshot().isUnderWay,
       keeps: page => this.#router.outlivesLink(page),
       isLoaded: page => this.#router.has(page),
     }
@@ -266,6 +270,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         failure: link.failure,
         refusal: link.refusal,
         silent: overview?.silent ?? false,
+        restarting: this.#live.vehicleRestart.getSnapshot().isUnderWay,
         restartMissed: this.#live.vehicleRestart.getSnapshot().isMissed,
         brokenPages: this.#brokenPages,
         referenceFailure: workbook.phase === "failed" ? workbook.reason : "",

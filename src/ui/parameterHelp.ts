@@ -27,7 +27,7 @@ const BEGINNINGS = [
 const WHOLE_SUMMARIES = ["Values", "Bitmask"]
 const LABELS = "label,h4,strong,code"
 /** Folds that are menus: a click elsewhere or Escape closes them. */
-const OPEN_MENUS = "details.bitmask-menu[open],details.rx-bits[open]"
+const OPEN_MENUS = "details.bitmask-menu[open],details.rx-bits[open],details.flight-messages[open]"
 const HIDE_DELAY_MS = 180
 const EDGE_PX = 8
 

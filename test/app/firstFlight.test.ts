@@ -47,7 +47,7 @@ async function chooseFrame(): Promise<void> {
   await press("重启飞控")
   await press("重启")
   // Nobody presses "连接飞控": the question has promised the reconnect.
-  await app.page.getByRole("heading", { name: "姿态仪表" }).waitFor()
+  await app.page.getByText("配置需重启后生效。").waitFor({ state: "hidden" })
   await waitForParameters(app.page)
 }
 

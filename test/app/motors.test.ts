@@ -75,7 +75,8 @@ test("a new vehicle opens on the picker, goes on after a lost echo, and comes ba
   await press("写入并回读")
   await press("重启飞控")
   await press("重启")
-  await openPage(app.page, "电机混控")
+  // The page stays.
+  await app.page.getByText("配置需重启后生效。").waitFor({ state: "hidden" })
   await app.page.locator(".motor-layout").getByText("四旋翼 · X").waitFor(PATIENTLY)
 })
 

@@ -10,7 +10,9 @@ const LARGEST_FILE = 2 ** 26
 /** @returns {Map<string, Record<string, unknown>>} what a context such as "Copter 4.7" documents, by key */
 export function readContext(clone, context) {
   const read = file => git(clone, "show", `HEAD:${context.replace(" ", "-")}/${file}`)
-  return parseContext(read("Parameters.rst"), read("apm.pdef.xml"))
+  const parameters = parseContext(read("Parameters.rst"), read("apm.pdef.xml"))
+  if (parameters.size === 0) throw new Error(`${clone} documents no parameter of ${context}.`)
+  return parameters
 }
 
 /** @returns {string[]} every context that the clone has, as in "Copter 4.7" */

@@ -57,7 +57,7 @@ test.each<[string, Parameters<typeof meetBoard>[0], string]>([
   expect([target?.name, `${vehicle} ${mode} ${update?.version}`]).toEqual(["MatekH743", expected])
 })
 
-test("the target follows the board last connected, and what was loaded for the one before goes", async () => {
+test("the target follows the board last connected, and what was loaded for the one before goes, with a word", async () => {
   const { firmware, download } = await meetBoard({ usb: true })
   firmware.configure({ mode: "dfu" })
   await download()
@@ -73,7 +73,7 @@ test("the target follows the board last connected, and what was loaded for the o
   expect(firmware.getSnapshot()).toMatchObject({
     target: { name: "Pixhawk6X" },
     loaded: undefined,
-    notice: "",
+    notice: expect.stringContaining("先前载入的固件已移除"),
   })
 })
 

@@ -58,6 +58,7 @@ export type FirmwareChoice = Partial<Pick<FirmwareState, "vehicle" | "channel" |
 }
 
 const LOADED = "固件已载入，尚未写入飞控。"
+const UNLOADED = "型号已随所连飞控改变，先前载入的固件已移除，请重新载入。"
 
 const GUARD: Guard = [
   [isVehicleThere, "请连接飞控并等待有效心跳。"],
@@ -164,7 +165,7 @@ export class FirmwareUpdateController extends VehicleController<
 
   #chooseLike(board: CurrentBoard): void {
     this.#followedBoard = board.name
-    const { target: before, usb } = this.state
+    const { target: before, usb, loaded } = this.state
     // The text with its name may get lost. Then what was chosen for such a board stays.
     const isNameLost = board.name === "" && board.boardId === before?.boardId
     const target = isNameLost ? before : this.#findTarget(board.name)
@@ -172,7 +173,11 @@ export class FirmwareUpdateController extends VehicleController<
     // A file of the user's own may have been loaded before any board was known.
     if (before) this.#selectTarget(target)
     else this.update({ target })
-    this.update({ vehicle: firmwareVehicleOf(board) ?? "Copter", ...(target && !usb && { mode: "sd" }) })
+    this.update({
+      vehicle: firmwareVehicleOf(board) ?? "Copter",
+      ...(target && !usb && { mode: "sd" }),
+      ...(before && loaded && { notice: UNLOADED }),
+    })
   }
 
   /** What was listed and loaded for another board must not be written to this one. */

@@ -122,7 +122,7 @@ export function createLogReviewScreen(
       return html`
         <div class="log-review" tabindex="-1">
           ${pageHead("日志解析", "LOG REVIEW", "", html`${fileLine(state)}<div class="actions">${fileActions(state)}</div>`)}
-          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeTab.id, `lr-body-${activeTab.id}`)}${statusLine(state, pageMessage)}</div>
+          <div class="lr-tabs">${tabs("日志解析子页面", offered, activeTab.id, `lr-body-${activeTab.id}`)}${statusLine(state, pageMessage, activeTab.steadyFlight)}</div>
           ${activeTab.id === "fft" && loggingCard.draw()}
           ${summary && rangeForm(summary, range.of(activeTab), range.drafts, activeTab.id !== DATA_TAB)}
           <div class="lr-body" id="lr-body-${activeTab.id}" role="tabpanel" aria-labelledby="tab-${activeTab.id}">

@@ -37,7 +37,7 @@ export function fileActions({ status }: LogReviewState): Markup {
 }
 
 /** Work that runs takes the place of the notice, so that nothing moves. A refusal is told at once all the same. */
-export function statusLine(state: LogReviewState, message: string): Markup {
+export function statusLine(state: LogReviewState, message: string, steadyFlight = false): Markup {
   const { status, fftBusy, error, importPlan } = state
   if (status === "loading" || fftBusy) {
     const label = fftBusy ? "FFT 计算" : "解析日志"
@@ -47,7 +47,7 @@ export function statusLine(state: LogReviewState, message: string): Markup {
     return html`<div class="lr-status" role="status">${refusal}${progress(share * 100, { label, text: label, actions: cancel })}</div>`
   }
   const failure = message || (Object.values(CANCELLED).includes(error) ? "" : error)
-  const text = message || error || importPlan?.notice || ""
+  const text = message || error || (steadyFlight && importPlan?.notice) || ""
   return html`<p class="lr-status" role="status" data-tone="${failure ? "warning" : "plain"}">${text}</p>`
 }
 

@@ -36,6 +36,8 @@ export type MessageRequestResult = {
   /** MAV_RESULT, -1 when no answer came. */
   readonly result: number
   readonly resultLabel: string
+  /** What the vehicle was asked for: a page may need the message, or the link may carry less. */
+  readonly askedUs?: number
 }
 
 export type SerialPassthroughOptions = {

@@ -1,10 +1,12 @@
 // Motors of a scripted quad X turn for as long as they were told to, or until a stop. A story lists what the
 // vehicle heard: seconds since the request, then "start" or "stop" and the place in the test order.
 import { describe, expect, test } from "vitest"
+import { FakeScheduler } from "../../../test/support/FakeScheduler"
 import { meetVehicle } from "../../../test/support/meetVehicle"
 import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 import type { Fields } from "../../../test/vehicle/wire"
 import type { MotorTestRequest } from "./motorTestPolicy"
+import { TurningMotors } from "./TurningMotors"
 
 const DO_MOTOR_TEST = 209
 const QUAD = {
@@ -327,4 +329,13 @@ test("a disconnect first stops the motors, but does not wait for ever", async ()
   await clock.passAsync(3000, 10)
   expect(story).toEqual(["0 start 1", "0.5 stop 1", "0.9 stop 1", "1.3 stop 1"])
   expect(endedAfterMs).toBe(1000)
+})
+
+test("a closing window is held for as long as a motor may turn", () => {
+  const clock = new FakeScheduler()
+  const motors = new TurningMotors(clock)
+  motors.started(1, 5)
+  expect(motors.held().closing).toContain("电机可能仍在转动")
+  clock.pass(8000)
+  expect(motors.held()).toEqual({})
 })

@@ -5,7 +5,7 @@
 import { Turns } from "../../basics/Turns"
 import type { AbortHandle, RemoteEntry, TransferProgress } from "../../contracts/files"
 import type { RuntimeSnapshot } from "../../contracts/vehicle"
-import { isVehicleThere } from "../../editing/guards"
+import { isSilent, isVehicleThere } from "../../editing/guards"
 import { type FollowedRuntime, type TurnEnd, VehicleController } from "../../editing/VehicleController"
 import { isMavftpNotFound } from "../../parameters/mavftp/errors"
 import { massStorageSupport } from "../../parameters/mavftp/massStorageSupport"
@@ -85,6 +85,7 @@ export class FileManagerModel extends VehicleController<FileWork, FileManagerSta
     return {
       ...this.state,
       connected: isVehicleThere(snapshot),
+      silent: isSilent(snapshot),
       expert: this.expert,
       armed: snapshot?.vehicle?.armed !== false,
       session: this.session,

@@ -21,6 +21,8 @@ export type FileWork = {
 
 export type FileManagerState = FileWork & {
   readonly connected: boolean
+  /** The link is open, but nobody answers on it. */
+  readonly silent: boolean
   readonly expert: boolean
   /** Also true while nobody knows. */
   readonly armed: boolean

@@ -2,6 +2,7 @@
 // line below it are drawn into their places by themselves.
 import { ARDUPILOT_SOURCES } from "../../basics/outsideAddresses"
 import type { RemoteEntry, TransferProgress } from "../../contracts/files"
+import { linkText } from "../../editing/guards"
 import {
   describeRemotePath,
   FILE_MANAGER_QUICK_ROOTS,
@@ -42,7 +43,7 @@ export function filesPage(state: FileManagerState, pageError: string): Markup {
     )}</nav>
     ${tools(locks)}
     ${connected && armed && notice("飞控已解锁或解锁状态未知，仅允许浏览和下载。", { tone: "warning" })}
-    ${!connected && notice("连接后可浏览飞控文件。")}
+    ${!connected && notice(linkText(state, "连接后可浏览飞控文件。"))}
     ${folder(state, locks)}
     ${outcome(state, pageError, locks)}`
 }

@@ -62,13 +62,16 @@ export function describeAnswer(
   kind: RequestKind,
   id: number,
   rateHz: number,
-  { result, resultLabel }: MessageRequestResult,
+  { result, resultLabel, askedUs }: MessageRequestResult,
 ): { readonly notice: string; readonly error: string } {
   const name = messageNameForId(id)
   if (result === MAV_RESULT.IN_PROGRESS)
     return { notice: `${name}：飞控报告处理中，尚未确认完成。`, error: "" }
   if (result !== MAV_RESULT.ACCEPTED)
     return { notice: "", error: `${name}：请求被拒绝或未确认（${resultLabel}）。` }
+  const wantedUs = kind === "disable" ? -1 : rateHzToIntervalUs(rateHz)
+  if (askedUs !== undefined && askedUs !== wantedUs)
+    return { notice: `${name}：界面需要此消息，或链路较慢，已改为每 ${askedUs / 1e6} 秒一次。`, error: "" }
   const stream = rateHz === 0 ? "恢复默认频率请求。" : "流速设置请求。"
   const accepted = { once: "单次请求。", disable: "禁用请求。", stream }[kind]
   return { notice: `${name}：飞控已接受${accepted}请以实际收到的消息为准。`, error: "" }

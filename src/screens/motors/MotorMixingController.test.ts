@@ -120,6 +120,12 @@ describe("plans", () => {
       motors => motors.reviewProtocol(motors.protocolSelection(6)),
       "MOT_PWM_TYPE 0 → 6, SERVO_BLH_OTYPE 0 → 6, SERVO_BLH_BDMASK 0 → 15, SERVO_BLH_MASK 0 → 15, SERVO_DSHOT_ESC 0 → 3",
     ],
+    [
+      "no override keeps DShot on the motors when it is given up",
+      { ...DSHOT, SERVO_BLH_OTYPE: 6, SERVO_BLH_MASK: 15 },
+      motors => motors.reviewProtocol(motors.protocolSelection(0)),
+      "MOT_PWM_TYPE 6 → 0, SERVO_BLH_OTYPE 6 → 0",
+    ],
   ])("%s", async (_name, parameters, review, expected) => {
     expect(planOf(review((await meet(parameters)).motors))).toBe(expected)
   })
@@ -199,9 +205,12 @@ describe("tests", () => {
   })
 
   test("nothing spins without the user's word, or for longer than allowed", async () => {
-    const { motors, heard } = await meet()
+    const { motors, runtime, heard } = await meet()
+    runtime.propellers.askThrough(async () => false)
     await expect(motors.startTest("all", 10, 6)).rejects.toThrow("时间须为 0.1–5 秒。")
+    expect(runtime.propellers.sentenceFor("restart")).toBe("")
     motors.acknowledge(false)
+    expect(runtime.propellers.sentenceFor("restart")).toContain("桨叶")
     await expect(motors.startTest("all", 10, 2)).rejects.toThrow("桨叶已移除")
     await expect(motors.startSpinMeasurement([1])).rejects.toThrow("桨叶已移除")
     expect(() => motors.beginAutomatic("order", 6)).toThrow("桨叶已移除")

@@ -83,14 +83,19 @@ export function protocolValues(setup: MotorSetup, pwmType: number): MotorValues 
   const values: Record<string, number> = { MOT_PWM_TYPE: pwmType }
   const optionsOf = (id: string) => (setup.parameters.has(id) && setup.field(id).meta?.options) || []
   const name = optionsOf("MOT_PWM_TYPE").find(({ value }) => value === pwmType)?.label ?? ""
-  if (!/^DShot(?:150|300|600|1200)$/.test(name)) return values
+  if (!/^DShot(?:150|300|600|1200)$/.test(name)) {
+    // What has come with DShot would override this protocol.
+    if (setup.parameters.has("SERVO_BLH_OTYPE")) values.SERVO_BLH_OTYPE = 0
+    return values
+  }
 
   const override = optionsOf("SERVO_BLH_OTYPE").find(({ label }) => label === name)
   if (override) values.SERVO_BLH_OTYPE = override.value
   for (const id of ["SERVO_BLH_BDMASK", "SERVO_BLH_MASK"])
     if (isSettable(setup.field(id))) values[id] = maskOfMotors(setup, id)
-  if (optionsOf("SERVO_DSHOT_ESC").some(({ value }) => value === ESC_TYPE_WITH_TELEMETRY))
-    values.SERVO_DSHOT_ESC = ESC_TYPE_WITH_TELEMETRY
+  const takesTelemetry = optionsOf("SERVO_DSHOT_ESC").some(({ value }) => value === ESC_TYPE_WITH_TELEMETRY)
+  // Whoever has chosen a type knows his ESCs.
+  if (takesTelemetry && !setup.value("SERVO_DSHOT_ESC")) values.SERVO_DSHOT_ESC = ESC_TYPE_WITH_TELEMETRY
   return values
 }
 

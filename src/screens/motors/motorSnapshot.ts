@@ -30,6 +30,8 @@ export type MotorMixingSnapshot = MotorState &
     readonly testStarting: boolean
     readonly mayBeTurning: boolean
     readonly activeOutputChannels: readonly number[]
+    /** At which these turn. */
+    readonly activePercent: number
     readonly testLimits: TestLimits
     readonly directionAvailable: boolean
     readonly frameClass: MotorParameterField
@@ -55,7 +57,7 @@ export function describeMotors(
 ): MotorMixingSnapshot {
   const setup = readMotorSetup(vehicle)
   const { version, isHelicopter, diagram, outputs, servoChannels, tricopter, reverseReason, field } = setup
-  const { status, stopOverdue, activeOutputChannels = [] } = vehicle?.motorTest ?? {}
+  const { status, stopOverdue, activeOutputChannels = [], throttlePercent = 0 } = vehicle?.motorTest ?? {}
   return {
     ...state,
     rebootRequired: awaitsMotorRestart(vehicle),
@@ -76,6 +78,7 @@ export function describeMotors(
     testStarting: state.directTest && status === "requested",
     mayBeTurning: mayBeTurning(state, vehicle),
     activeOutputChannels,
+    activePercent: throttlePercent,
     testLimits: testLimits(expert),
     directionAvailable: directionNodes(setup).length > 0,
     frameClass: field("FRAME_CLASS"),

@@ -9,8 +9,8 @@ import {
   hasReferenceRelease,
   isCopter,
   isDisarmed,
-  isLinkUp,
   isTableComplete,
+  isVehicleThere,
 } from "../../editing/guards"
 import { resolveMotorTestSequence } from "../../runtime/motorTest/motorTestOrder"
 import {
@@ -81,7 +81,7 @@ export const mayBeTurning = (state: MotorState, vehicle: RuntimeSnapshot | undef
   (vehicle !== undefined && (!hasNoMotorTest(vehicle) || vehicle.motorTest.stopOverdue === true))
 
 const KNOWN_COPTER: Guard = [
-  [isLinkUp, "请先连接飞控。"],
+  [isVehicleThere, "请先连接飞控。"],
   [isCopter, "仅适用于 ArduCopter。"],
   [hasReferenceRelease, "等待飞控版本。"],
   [isTableComplete, "等待参数同步完成。"],

@@ -1,12 +1,14 @@
 // Why the parameter table can't be edited right now, in words for its user.
 import {
   COPTER_OR_PLANE_ONLY,
+  FIRMWARE_4_ONLY,
   type Guard,
   isCopterOrPlane,
   isDisarmed,
   isIdle,
   isLinkUp,
   isTableComplete,
+  mayBeFirmware4,
 } from "../../editing/guards"
 import { workbookState } from "../../metadata/workbookData"
 import { vehicleReference } from "../../parameters/tableReference"
@@ -21,6 +23,7 @@ export function tableGuard(expert: boolean): Guard {
     [isTableComplete, "请等待参数表读取完成。"],
     [({ vehicle }) => vehicle !== undefined, "等待飞控心跳。"],
     [isCopterOrPlane, COPTER_OR_PLANE_ONLY],
+    [mayBeFirmware4, FIRMWARE_4_ONLY],
     [vehicle => vehicleReference(vehicle) !== undefined, "等待识别 Copter / Plane 固件版本。"],
     [() => workbook.phase === "ready", withoutWorkbook],
     [isDisarmed, "请先上锁，再修改参数。"],

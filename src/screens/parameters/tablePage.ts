@@ -1,6 +1,6 @@
 // The screen of the parameter table as markup: tools above, the directory at the left, a page of cards beside it.
 // Directory and cards are drawn into their places by themselves: typing changes neither, or one card alone.
-import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
+import { COPTER_OR_PLANE_ONLY, FIRMWARE_4_ONLY } from "../../editing/guards"
 import {
   attributes,
   button,
@@ -54,8 +54,8 @@ function describeTable(table: ParameterTableSnapshot): string {
   const { silent, connected, complete, context, rows, blocked } = table
   if (silent) return "暂无数据"
   if (!connected) return "未连接"
-  if (!complete) return "读取中"
-  if (blocked === COPTER_OR_PLANE_ONLY) return `只读 · ${rows.length} 项`
+  if (!complete) return "未读完"
+  if (blocked === COPTER_OR_PLANE_ONLY || blocked === FIRMWARE_4_ONLY) return `只读 · ${rows.length} 项`
   return `${context?.vehicle ?? "未知机型"} · ${context?.version ?? "版本未知"} · ${rows.length} 项`
 }
 
@@ -159,7 +159,5 @@ function results({ total, page, pages }: Page<unknown>, { group }: ParametersPag
 }
 
 /** In place of cards. */
-export function explainNothing({ connected, complete }: ParameterTableSnapshot): string {
-  if (!connected) return "连接飞控后显示实际参数。"
-  return complete ? "没有匹配的参数。" : "正在读取飞控参数…"
-}
+export const explainNothing = ({ complete, blocked }: ParameterTableSnapshot): string =>
+  complete ? "没有匹配的参数。" : blocked

@@ -82,9 +82,9 @@ export class PositioningAdapter {
 
   /** Completes when the source is connected. What goes wrong later ends the run, and is the controller's error. */
   async start(config: CorrectionSourceConfig): Promise<void> {
-    const { injection } = this.session.getSnapshot()
+    const { connected, stale, injection } = this.session.getSnapshot()
     if (this.#isStarting || injection.active) throw new Error("请先停止当前差分连接。")
-    this.session.requireLink()
+    if (!connected || stale) throw new Error("请先连接飞控。")
     const { label, open } = this.#check(config)
     const feed = new CorrectionFeed(this.session, label)
     this.#isStarting = true

@@ -162,14 +162,9 @@ export class PositioningController extends EditingController<State, PositioningS
 
   // ---- Corrections
 
-  /** Throws unless the vehicle is heard. */
-  requireLink(): void {
-    this.pass(LINK)
-  }
-
   /** Ends the run before, and answers the token of the new one. */
   startInjection(source: string, stopSource?: () => void): number {
-    this.requireLink()
+    this.pass(LINK)
     const token = this.#injection.start(source, stopSource)
     this.#forgetInterruption(INJECTION)
     this.update({ error: "" })

@@ -18,6 +18,8 @@ export type NoticeFacts = {
   readonly refusal: string
   /** The link is up, but the vehicle has said nothing for some seconds. */
   readonly silent: boolean
+  /** A page has restarted the vehicle, and the link is on its way back. */
+  readonly restarting: boolean
   /** The vehicle is back after a restart that it never heard of. */
   readonly restartMissed: boolean
   /** The names of the pages that could not be loaded. */
@@ -45,6 +47,10 @@ const ROWS: readonly Row[] = [
     facts => ({ tone: "pending", title: "大容量存储模式", text: facts.massStorage }),
   ],
   [facts => facts.refusal !== "", facts => ({ tone: "warning", title: "未断开连接", text: facts.refusal })],
+  [
+    facts => facts.restarting && facts.link !== "connected",
+    () => ({ tone: "pending", title: "飞控正在重启", text: "请稍候，连接将自动恢复。" }),
+  ],
   [
     facts => facts.link === "connecting",
     () => ({ tone: "pending", title: "正在建立连接", text: "正在等待飞控应答。可在右上方取消连接。" }),

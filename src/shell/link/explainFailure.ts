@@ -2,6 +2,8 @@
 // that tells the user what to check.
 
 const CAUSES: readonly (readonly [sign: RegExp, advice: string])[] = [
+  // Only UDP leaves the brackets of an IPv6 address in place.
+  [/ENOTFOUND \[/, "UDP 连接仅支持 IPv4 地址。"],
   [/ENOTFOUND|EAI_AGAIN/, "找不到该主机，请检查地址。"],
   [/ECONNREFUSED/, "对方拒绝连接，请检查地址和端口。"],
   [/ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|^Timed out connecting/, "对方没有应答，请检查地址和网络。"],

@@ -73,11 +73,14 @@ export function readLoop(view: LogView, source: string, range: TimeRange): Logge
     samples: { t, x, y },
     rate: sampleRateOf(timesOf(target)),
     rateLoop: message === "RATE" || RATE_LOOPS.includes(message),
-    limited: ["Limit", "Flags"].some(field => records.column(field).some(Boolean)),
+    limited: ["Limit", "Flags"].some(field => records.column(field).some(isLimited)),
     targetTimes: timesOf(target),
     actualCount: timesOf(actual).length,
   }
 }
+
+/** Before take-off all controllers are at their limits, and the vehicle holds their integrals: the fourth bit. */
+const isLimited = (flags: number): boolean => (flags & 0b0011) !== 0 && (flags & 0b1000) === 0
 
 function declaredFields(view: LogView, message: string, names: readonly string[]): readonly ViewField[] {
   return names.flatMap(

@@ -42,6 +42,7 @@ test.each<[string, Steering, string]>([
   ["a loop that overshoots", { agility: 1.4 }, "重复阶跃显示明显超调"],
   ["a slack loop", { agility: 0.0075 }, "0.5 秒响应仍未充分跟随目标"],
   ["a loop at its limit", { flags: 1 }, "记录存在控制器限幅"],
+  ["a loop that was held before take-off", { agility: 0.1, flags: 9 }, "平均短阶跃能较好跟随目标"],
   ["one late round", { lateRound: 900 }, "存在采样缺口"],
 ])("the advice on %s, which is deconvolved all the same", (_name, steering, beginning) => {
   const { advice, toolbox } = analyze(steering)

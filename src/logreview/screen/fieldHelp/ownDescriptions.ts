@@ -74,7 +74,7 @@ export const OWN_DESCRIPTIONS: ReadonlyMap<string, string> = new Map([
   ["POWR.Flags", "当前供电状态位；8 和 16 表示外设供电过流"],
   ["RSSI", "接收机信号"],
   ["RSSI.RXRSSI", "接收信号强度"],
-  ["RSSI.RXLQ", "接收链路质量"],
+  ["RSSI.RXLQ", "接收链路质量；-1 表示接收机未提供"],
   ["WDOG", "看门狗复位时保存的现场，可能属于前一次启动"],
   ["VIBE.Clip0", "第 1 个加速度计的累计削波次数"],
   ["VIBE.Clip1", "第 2 个加速度计的累计削波次数"],

@@ -29,7 +29,7 @@ const MOTOR_PROTOCOL_TITLES: Readonly<Record<string, string>> = {
   SERVO_BLH_OTYPE: "电调输出协议覆盖",
   SERVO_BLH_3DMASK: "3D 双向旋转输出",
   SERVO_BLH_RVMASK: "DShot 电调反向通道",
-  SERVO_BLH_AUTO: "自动选择双向 DShot 通道",
+  SERVO_BLH_AUTO: "全部电机启用电调透传",
   SERVO_BLH_MASK: "DShot 输出通道",
 }
 

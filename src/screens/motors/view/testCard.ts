@@ -45,6 +45,7 @@ const refusalLine = ({ testing, testBlocked }: MotorMixingSnapshot): Markup =>
 
 export function testCard(motors: MotorMixingSnapshot, page: PageState): Markup {
   const disabled = isUnavailable(motors)
+  const typed = parseValueText(page.throttle)
   const { minimum, maximum } = motors.testLimits
   const field = (id: string, caption: string, name: string, value: string, range: string) =>
     html`<label>${caption}${textField({ id, value, title: range, "aria-label": name, inputmode: "decimal", disabled })}</label>`
@@ -67,7 +68,7 @@ export function testCard(motors: MotorMixingSnapshot, page: PageState): Markup {
       <div class="motor-pair">${modeButton("顺序测试", "sequence")}${modeButton("同时测试", "all")}</div>
       <div class="motor-sliders">
         <div class="motor-slider" data-row="all">
-          <b>ALL</b>${throttleSlider(page, page.testMode !== "single", { id: "test-all", "aria-label": "全部电机测试油门", disabled })}
+          <b>ALL</b>${throttleSlider(page.testMode === "single" ? 0 : typed, { id: "test-all", "aria-label": "全部电机测试油门", disabled })}
           <span class="motor-esc"><small>RPM</small><small>°C</small></span>
         </div>
         ${motors.outputs.map(output => motorRow(motors, page, output))}
@@ -80,8 +81,9 @@ function startButton(motors: MotorMixingSnapshot, { throttle }: PageState): Mark
   const active = motors.outputs.filter(({ channelNumber }) =>
     motors.activeOutputChannels.includes(channelNumber),
   )
-  const running =
-    active.length > 0 ? `正在测试 ${motorNames(active.map(each => each.motorNumber))}` : "正在测试…"
+  const isEach = active.length > 1 && active.length === motors.outputs.length
+  const names = isEach ? "全部电机" : motorNames(active.map(each => each.motorNumber))
+  const running = active.length > 0 ? `正在测试 ${names}` : "正在测试…"
   return button(motors.testing ? running : "开始测试", {
     id: "test-start",
     look: motors.testing || motors.wizard ? "plain" : "primary",
@@ -98,25 +100,20 @@ function motorRow(
   const name = `M${motorNumber}`
   const isChosen = page.testMode === "single" && page.selectedMotor === motorNumber
   const shared = { "data-test-motor": motorNumber, disabled: isUnavailable(motors) }
-  const state = {
-    "data-row": channelNumber,
-    "data-turning": motors.activeOutputChannels.includes(channelNumber),
-  }
+  const turns = motors.activeOutputChannels.includes(channelNumber)
+  const state = { "data-row": channelNumber, "data-turning": turns }
+  const chosenPercent = isChosen && !motors.wizard ? parseValueText(page.throttle) : 0
   return html`
     <div class="motor-slider"${attributes(state)}>
       ${button(name, { ...shared, title: `Servo${channelNumber}`, "aria-pressed": String(isChosen) })}
-      ${throttleSlider(page, isChosen, { ...shared, "aria-label": `${name} 测试油门` })}
+      ${throttleSlider(turns ? motors.activePercent : chosenPercent, { ...shared, "aria-label": `${name} 测试油门` })}
       ${livePart(`esc-${channelNumber}`, "motor-esc")}
     </div>`
 }
 
-function throttleSlider(
-  { throttle }: PageState,
-  isChosen: boolean,
-  more: Record<string, string | number | boolean>,
-): Markup {
-  const percent = (isChosen && parseValueText(throttle)) || 0
-  return slider({ ...more, value: Math.round(percent), min: 0, max: 100, step: 1, text: `${percent}%` })
+function throttleSlider(percent: number, more: Record<string, string | number | boolean>): Markup {
+  const shown = percent || 0
+  return slider({ ...more, value: Math.round(shown), min: 0, max: 100, step: 1, text: `${shown}%` })
 }
 
 const SCROLLING_KEYS = new Set(["PageUp", "PageDown", "Home", "End"])
