@@ -197,7 +197,6 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
     this.#facts = NO_FACTS
     this.#identity = ""
     this.#line = undefined
-    this.#releasesLeft = 0
     this.#lossListeners.tell()
   }
 

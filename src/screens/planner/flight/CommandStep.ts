@@ -9,14 +9,9 @@ import { stateIn, type VehicleState } from "./flightFacts"
 import { Operation, type OperationProgress, type VehicleLine } from "./Operation"
 
 const ANSWER_WITHIN_MS = 10_000
-// Of an urgent command.
-const SENT_EVERY_MS = 500
-const SENT_FOR_MS = 3000
-const UNHEARD_AFTER_MS = 4000
+const URGENT = { sentEveryMs: 500, sentForMs: 3000, answerWithinMs: 4000 } as const
 /** A vehicle tells its mode every second at least. */
-const TOLD_FOR_MS = 1000
-
-const UNHEARD = "飞控尚未确认，可能未收到；如仍需要，请再次点击。"
+const MODE_HOLDS_MS = 1000
 
 const REFUSAL_WORDS: Readonly<Record<number, string>> = {
   1: "暂时拒绝",
@@ -32,7 +27,7 @@ export type Situation = VehicleState & { readonly isPlane: boolean }
 export class CommandStep extends Operation<void> implements AnswerListener {
   protected readonly command: Command
   protected readonly before: Situation
-  readonly #dueMs: number
+  protected readonly startedMs: number
 
   constructor(
     line: VehicleLine,
@@ -43,7 +38,7 @@ export class CommandStep extends Operation<void> implements AnswerListener {
     super(line, report)
     this.command = command
     this.before = before
-    this.#dueMs = line.clock.nowMs() + ANSWER_WITHIN_MS
+    this.startedMs = line.clock.nowMs()
   }
 
   start(): void {
@@ -72,7 +67,7 @@ export class CommandStep extends Operation<void> implements AnswerListener {
   }
 
   supervise(): void {
-    if (this.line.clock.nowMs() >= this.#dueMs) this.cancel(this.timeoutText)
+    if (this.line.clock.nowMs() >= this.startedMs + this.answerWithinMs) this.cancel(this.timeoutText)
   }
 
   protected accepted(): void {
@@ -84,6 +79,10 @@ export class CommandStep extends Operation<void> implements AnswerListener {
     const { command, before } = this
     if (isCarriedOut(command, before.isPlane, now) && !isCarriedOut(command, before.isPlane, before))
       this.succeed()
+  }
+
+  protected get answerWithinMs(): number {
+    return ANSWER_WITHIN_MS
   }
 
   protected get timeoutText(): string {
@@ -114,32 +113,35 @@ export class ModeStep extends CommandStep {
 }
 
 /**
- * What somebody in trouble presses goes out every half second, but for three seconds at most: then only his next click sends
- * it. Another mode is somebody's hand, a pilot's at his switch most likely, and must not be taken from him. While no
+ * What somebody in trouble presses goes out every half second, but for three seconds at most: then only his next click
+ * sends it. Another mode is somebody's hand, a pilot's at his switch most likely, and must not be taken from him. While no
  * heartbeat tells, he may have taken over, too.
  */
 class UrgentStep extends CommandStep {
-  readonly #startedMs = this.line.clock.nowMs()
-  /** Since then: when it goes out again, and when a heartbeat last told. */
-  #nextMs = SENT_EVERY_MS
-  #toldMs = 0
+  #nextMs = this.startedMs + URGENT.sentEveryMs
+  #toldMs = this.startedMs
 
   override supervise(): void {
-    const passedMs = this.#passedMs
-    if (passedMs >= UNHEARD_AFTER_MS) this.cancel(UNHEARD)
-    if (passedMs < this.#nextMs || passedMs > Math.min(SENT_FOR_MS, this.#toldMs + TOLD_FOR_MS)) return
-    this.#nextMs = passedMs + SENT_EVERY_MS
+    super.supervise()
+    const nowMs = this.line.clock.nowMs()
+    const untilMs = Math.min(this.startedMs + URGENT.sentForMs, this.#toldMs + MODE_HOLDS_MS)
+    if (nowMs < this.#nextMs || nowMs > untilMs) return
+    this.#nextMs = nowMs + URGENT.sentEveryMs
     this.sendCommand(this.command)
   }
 
   protected override look(now: VehicleState): void {
     super.look(now)
-    this.#toldMs = this.#passedMs
+    this.#toldMs = this.line.clock.nowMs()
     if (now.mode !== this.before.mode) this.#nextMs = Number.POSITIVE_INFINITY
   }
 
-  get #passedMs(): number {
-    return this.line.clock.nowMs() - this.#startedMs
+  protected override get answerWithinMs(): number {
+    return URGENT.answerWithinMs
+  }
+
+  protected override get timeoutText(): string {
+    return "飞控尚未确认，可能未收到；如仍需要，请再次点击。"
   }
 }
 
