@@ -26,6 +26,8 @@ const vehicle = new ScriptedVehicle({
     ...{ SERVO1_FUNCTION: 0, SERVO2_FUNCTION: 0, SERVO3_FUNCTION: 0, SERVO4_FUNCTION: 0 },
   },
 })
+// No tiles are there to tell that the map shows another place.
+vehicle.telemetry.GLOBAL_POSITION_INT = { lat: -353_632_610, lon: 1_491_652_300, alt: 584_000 }
 let app: Application
 const { press, see, showTab } = userOf(() => app.page)
 const steps = stepsOf(() => app.page)
@@ -112,8 +114,6 @@ async function testMotors(): Promise<void> {
 }
 
 async function fly(): Promise<void> {
-  // No tiles are there to tell that the map shows another place.
-  vehicle.telemetry.GLOBAL_POSITION_INT = { lat: -353_632_610, lon: 1_491_652_300, alt: 584_000 }
   await open("飞行概览")
   await steps.clickMap("添加航点", [400, 400], [450, 400])
   await steps.pressAndConfirm("写入并校验")

@@ -24,11 +24,7 @@ export class PlanPanel {
 
   readonly actions: ScreenActions = {
     "change #plan-kind": ({ value }) => this.#editor.chooseKind(Number(value) === FENCE ? FENCE : MISSION),
-    "click #plan-download": () => {
-      const { plan, kind } = this.#editor.view
-      if (plan.length === 0) return this.#host.planner.download(kind)
-      return this.#transfer("download", "读取将替换当前规划，继续？")
-    },
+    "click #plan-download": () => this.#transfer("download", "读取将替换当前规划，继续？"),
     "click #plan-upload": () => {
       this.#editor.refuseUnsaved()
       return this.#transfer("upload", "确认将当前草稿覆盖写入飞控，并回读校验？")

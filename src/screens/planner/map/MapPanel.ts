@@ -11,14 +11,15 @@ import {
 import { isFenceTool, MAP_TOOLS, type MapTool } from "../editor/mapTools"
 import type { EditorView, PlanEditor } from "../editor/PlanEditor"
 import type { PanelHost } from "../PanelHost"
+import { isFar, mapDistance } from "../plan/measures"
 import { isDrawn, type Place } from "../plan/missionItems"
 import type { MapView, PlannerMap } from "./PlannerMap"
 import { askForTiandituKey } from "./tiandituKey"
 
 const FIRST_VIEW: MapView = { lat: 39.9, lon: 116.4, zoom: 12 }
-/** More than one on the first view. */
-const PIXEL_DEG = 0.001
 const VEHICLE_ZOOM = 16
+/** A window that changes its size moves the middle, too, by a pixel: on the first view, that is 30 m. */
+const MOVED_M = 100
 const TOOL_CHOICES = Object.entries(MAP_TOOLS).map(([value, { label }]) => ({ value, label }))
 const EXCLUSION_HELP = "禁入区：飞行器应保持在围栏外部；不勾选则为允许飞行的包含区。"
 
@@ -29,6 +30,8 @@ export class MapPanel {
   /** Missing while the screen isn't shown, and until the map library has loaded. */
   #map: PlannerMap | undefined
   #lastView = FIRST_VIEW
+  /** Where the map went by itself. Until somebody moves it, it goes where the vehicle is. */
+  #ownView = FIRST_VIEW
   #settings = loadMapSettings()
   #follows = false
   #status = ""
@@ -103,15 +106,17 @@ export class MapPanel {
 
   drawLayers(): void {
     const snapshot = this.#host.planner.getSnapshot()
-    if (snapshot.position && this.#isUntouched()) this.#map?.centreOn(snapshot.position, VEHICLE_ZOOM)
+    const { position } = snapshot
+    if (position && this.#map && isFar(position, this.#ownView) && !this.#isMoved()) {
+      this.#map.centreOn(position, VEHICLE_ZOOM)
+      this.#ownView = this.centre()
+    }
     this.#map?.draw(this.#editor.view, snapshot, this.#follows)
   }
 
-  /** Without tiles all places look alike, and whoever plans takes the middle for that of the vehicle. */
-  #isUntouched(): boolean {
-    const { lat, lon, zoom } = this.centre()
-    const isMoved = Math.hypot(lat - FIRST_VIEW.lat, lon - FIRST_VIEW.lon) > PIXEL_DEG
-    return !isMoved && zoom === FIRST_VIEW.zoom && this.#editor.view.plan.length === 0
+  #isMoved(): boolean {
+    const view = this.centre()
+    return view.zoom !== this.#ownView.zoom || mapDistance(view, this.#ownView) > MOVED_M
   }
 
   panels(view: EditorView): Markup {
@@ -145,6 +150,11 @@ export class MapPanel {
 
   #click(place: Place): void {
     this.#clicked = `${place.lat.toFixed(7)}, ${place.lon.toFixed(7)}`
+    const { connected, position, home } = this.#host.planner.getSnapshot()
+    const isElsewhere = connected && !position && !home && !this.#isMoved()
+    // Without tiles all places look alike, and whoever plans beside his vehicle takes this one for its own.
+    if (isElsewhere && this.#editor.view.tool !== "pan")
+      throw new Error("飞控尚未定位；请稍候，或先将地图移到飞行地点。")
     this.#editor.clickMap(place)
   }
 

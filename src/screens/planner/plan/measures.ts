@@ -17,13 +17,15 @@ export const pathLength = (points: readonly Place[]): number =>
   points.reduce((sum, point, index) => sum + mapDistance(points[index - 1] ?? point, point), 0)
 
 const FAR_M = 10_000
+/** So far apart, two places have nothing to do with each other. */
+export const isFar = (a: Place, b: Place): boolean => mapDistance(a, b) > FAR_M
 
 /** For a question: a plan that was drawn for another place looks like any other, and the vehicle sets off for it. */
 export function noteOnDistance(plan: Plan, kind: PlanKind, vehicle: Place | null): string {
   // Item 0 of a mission is its Home.
   const first = plan.slice(kind === MISSION ? 1 : 0).find(item => isDrawn(item, kind))
-  const metres = vehicle && first ? mapDistance(vehicle, first) : 0
-  return metres > FAR_M ? `注意：规划的第一个点距飞控 ${Math.round(metres / 1000)} km。` : ""
+  if (!vehicle || !first || !isFar(vehicle, first)) return ""
+  return `注意：规划的第一个点距飞控 ${Math.round(mapDistance(vehicle, first) / 1000)} km。`
 }
 
 /** Square metres of the polygon that the points close. */
