@@ -121,6 +121,12 @@ describe("plans", () => {
       "MOT_PWM_TYPE 0 → 6, SERVO_BLH_OTYPE 0 → 6, SERVO_BLH_BDMASK 0 → 15, SERVO_BLH_MASK 0 → 15, SERVO_DSHOT_ESC 0 → 3",
     ],
     [
+      "a motor leaves no DShot behind on its output",
+      { ...DSHOT, SERVO_BLH_OTYPE: 6, SERVO_BLH_MASK: 15 },
+      motors => motors.reviewManual({ 1: 8, 2: 2, 3: 3, 4: 4 }, {}),
+      "SERVO1 33 → 0, SERVO8 0 → 33, SERVO_BLH_OTYPE 6 → 0",
+    ],
+    [
       "no override keeps DShot on the motors when it is given up",
       { ...DSHOT, SERVO_BLH_OTYPE: 6, SERVO_BLH_MASK: 15 },
       motors => motors.reviewProtocol(motors.protocolSelection(0)),

@@ -33,6 +33,11 @@ export type ReverseFlags = Readonly<Record<number, boolean>>
 export const NO_REVERSAL_IN_3D = "4.6.3 的 3D 输出不能使用反转位。"
 
 const ESC_TYPE_WITH_TELEMETRY = 3
+/**
+ * The override that comes with DShot holds for outputs, whatever they drive. So it must end with the protocol, and when a
+ * motor leaves its output, where a servo may be next. The motors have their protocol from MOT_PWM_TYPE.
+ */
+const NO_OVERRIDE = { SERVO_BLH_OTYPE: 0 }
 const YAW_SERVO_MOTOR = 7
 const BICOPTER_THROTTLES = [73, 74]
 
@@ -83,19 +88,16 @@ export function protocolValues(setup: MotorSetup, pwmType: number): MotorValues 
   const values: Record<string, number> = { MOT_PWM_TYPE: pwmType }
   const optionsOf = (id: string) => (setup.parameters.has(id) && setup.field(id).meta?.options) || []
   const name = optionsOf("MOT_PWM_TYPE").find(({ value }) => value === pwmType)?.label ?? ""
-  if (!/^DShot(?:150|300|600|1200)$/.test(name)) {
-    // What has come with DShot would override this protocol.
-    if (setup.parameters.has("SERVO_BLH_OTYPE")) values.SERVO_BLH_OTYPE = 0
-    return values
-  }
+  // Also when DShot was only chosen, and never written.
+  if (!/^DShot(?:150|300|600|1200)$/.test(name))
+    return setup.parameters.has("SERVO_BLH_OTYPE") ? { ...values, ...NO_OVERRIDE } : values
 
   const override = optionsOf("SERVO_BLH_OTYPE").find(({ label }) => label === name)
   if (override) values.SERVO_BLH_OTYPE = override.value
   for (const id of ["SERVO_BLH_BDMASK", "SERVO_BLH_MASK"])
     if (isSettable(setup.field(id))) values[id] = maskOfMotors(setup, id)
-  const takesTelemetry = optionsOf("SERVO_DSHOT_ESC").some(({ value }) => value === ESC_TYPE_WITH_TELEMETRY)
-  // Whoever has chosen a type knows his ESCs.
-  if (takesTelemetry && !setup.value("SERVO_DSHOT_ESC")) values.SERVO_DSHOT_ESC = ESC_TYPE_WITH_TELEMETRY
+  if (optionsOf("SERVO_DSHOT_ESC").some(({ value }) => value === ESC_TYPE_WITH_TELEMETRY))
+    values.SERVO_DSHOT_ESC = ESC_TYPE_WITH_TELEMETRY
   return values
 }
 
@@ -131,7 +133,7 @@ export function frameValues(setup: MotorSetup, frameClass: number, frameType: nu
     values[functionId(output)] = functionFor(setup, motor, output, frameClass)
   }
   if (setup.parameters.has("SERVO_BLH_RVMASK")) values.SERVO_BLH_RVMASK = 0
-  return values
+  return { ...values, ...(setup.value("SERVO_BLH_OTYPE") && NO_OVERRIDE) }
 }
 
 /**
@@ -180,7 +182,7 @@ export function mappingValues(setup: MotorSetup, mapping: MotorMapping): MotorVa
     if (!setup.parameters.has(functionId(output))) throw new Error("请选择飞控提供的 Servo 输出。")
     values[functionId(output)] = functionFor(setup, motor, output)
   }
-  return values
+  return { ...values, ...(setup.value("SERVO_BLH_OTYPE") && NO_OVERRIDE) }
 }
 
 export function reverseValues(
