@@ -79,8 +79,9 @@ export function readLoop(view: LogView, source: string, range: TimeRange): Logge
   }
 }
 
-/** Before take-off all controllers are at their limits, and the vehicle holds their integrals: the fourth bit. */
-const isLimited = (flags: number): boolean => (flags & 0b0011) !== 0 && (flags & 0b1000) === 0
+/** On the ground every controller is at its limit. There the vehicle holds its integral, and says so. */
+const INTEGRAL_HELD = 8
+const isLimited = (flags: number): boolean => flags > 0 && (flags & INTEGRAL_HELD) === 0
 
 function declaredFields(view: LogView, message: string, names: readonly string[]): readonly ViewField[] {
   return names.flatMap(
