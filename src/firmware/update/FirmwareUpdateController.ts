@@ -58,7 +58,7 @@ export type FirmwareChoice = Partial<Pick<FirmwareState, "vehicle" | "channel" |
 }
 
 const LOADED = "固件已载入，尚未写入飞控。"
-const UNLOADED = "型号已随所连飞控改变，先前载入的固件已移除，请重新载入。"
+const UNLOADED = "所连飞控与之前的型号不同，先前载入的固件已移除，请重新载入。"
 
 const GUARD: Guard = [
   [isVehicleThere, "请连接飞控并等待有效心跳。"],
@@ -142,7 +142,7 @@ export class FirmwareUpdateController extends VehicleController<
   }
 
   #followBoard(board: CurrentBoard, hasParameters: boolean): void {
-    const before = this.state.current
+    const { current: before, loaded } = this.state
     if (!before) this.update(this.#nothingSaid())
     if (!sameItems(before && Object.values(before), Object.values(board))) this.update({ current: board })
     if (hasParameters && board.name !== this.#followedBoard) this.#chooseLike(board)
@@ -150,6 +150,7 @@ export class FirmwareUpdateController extends VehicleController<
       this.#selections.begin()
       this.update({ ...NOTHING_LOADED, update: undefined })
     }
+    if (loaded && !this.state.loaded) this.update({ notice: UNLOADED })
     const key = [board.name, board.boardId, board.version, board.heli].join("|")
     if (board.name && board.version && hasParameters && key !== this.#autoKey) {
       this.#autoKey = key
@@ -165,7 +166,7 @@ export class FirmwareUpdateController extends VehicleController<
 
   #chooseLike(board: CurrentBoard): void {
     this.#followedBoard = board.name
-    const { target: before, usb, loaded } = this.state
+    const { target: before, usb } = this.state
     // The text with its name may get lost. Then what was chosen for such a board stays.
     const isNameLost = board.name === "" && board.boardId === before?.boardId
     const target = isNameLost ? before : this.#findTarget(board.name)
@@ -173,11 +174,7 @@ export class FirmwareUpdateController extends VehicleController<
     // A file of the user's own may have been loaded before any board was known.
     if (before) this.#selectTarget(target)
     else this.update({ target })
-    this.update({
-      vehicle: firmwareVehicleOf(board) ?? "Copter",
-      ...(target && !usb && { mode: "sd" }),
-      ...(before && loaded && { notice: UNLOADED }),
-    })
+    this.update({ vehicle: firmwareVehicleOf(board) ?? "Copter", ...(target && !usb && { mode: "sd" }) })
   }
 
   /** What was listed and loaded for another board must not be written to this one. */
