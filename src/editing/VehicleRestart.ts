@@ -1,5 +1,5 @@
 // The restart that a screen asks for, and the reconnect after it. All screens share one of these, and the frame follows
-// it: the page stays until the vehicle is back, and then the frame says whether it has restarted at all.
+// it: what a screen knows ends with the link, so the frame says whether the vehicle has restarted at all.
 //   await this.#restart(() => this.update({ note: "已请求重启。" }))
 import type { RuntimeSnapshot, VehicleStart } from "../contracts/vehicle"
 import type { ArduPilotRuntime } from "../runtime/ArduPilotRuntime"
@@ -12,9 +12,9 @@ export type Reconnect = (onAttempt?: (attempt: number) => void) => Promise<void>
 export type RestartVehicle = (onSent: () => void, onAttempt?: (attempt: number) => void) => Promise<void>
 
 /** `endedStart`: the one that the last restart should have ended. */
-type State = { readonly isUnderWay: boolean; readonly endedStart: VehicleStart | undefined }
+type State = { readonly endedStart: VehicleStart | undefined }
 
-export type VehicleRestartSnapshot = { readonly isUnderWay: boolean; readonly isMissed: boolean }
+export type VehicleRestartSnapshot = { readonly isMissed: boolean }
 
 export class VehicleRestart extends VehicleController<
   State,
@@ -24,26 +24,21 @@ export class VehicleRestart extends VehicleController<
   readonly #reconnect: Reconnect
 
   constructor(reconnect: Reconnect) {
-    super({ isUnderWay: false, endedStart: undefined })
+    super({ endedStart: undefined })
     this.#reconnect = reconnect
   }
 
   readonly restart: RestartVehicle = async (onSent, onAttempt) => {
     const { runtime, vehicle } = this
     if (!runtime) throw new Error("请先连接飞控。")
-    this.update({ isUnderWay: true })
-    try {
-      await runtime.reboot().catch(failure => {
-        if (runtime === this.runtime) throw failure
-      })
-      // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
-      if (runtime !== this.runtime) throw new Error("自动重连已取消。")
-      onSent()
-      this.update({ endedStart: vehicle?.start })
-      await this.#reconnect(onAttempt)
-    } finally {
-      this.update({ isUnderWay: false })
-    }
+    await runtime.reboot().catch(failure => {
+      if (runtime === this.runtime) throw failure
+    })
+    // The vehicle may have taken the link along. Whoever has disconnected wants no reconnect.
+    if (runtime !== this.runtime) throw new Error("自动重连已取消。")
+    onSent()
+    this.update({ endedStart: vehicle?.start })
+    await this.#reconnect(onAttempt)
   }
 
   /** The user has read of it, and goes on. */
@@ -57,7 +52,7 @@ export class VehicleRestart extends VehicleController<
 
   /** On a silent radio nobody knows whether the vehicle has heard of the restart, until it is back. */
   protected describe(vehicle: RuntimeSnapshot | undefined): VehicleRestartSnapshot {
-    const { isUnderWay, endedStart } = this.state
-    return { isUnderWay, isMissed: endedStart !== undefined && vehicle?.start === endedStart }
+    const { endedStart } = this.state
+    return { isMissed: endedStart !== undefined && vehicle?.start === endedStart }
   }
 }

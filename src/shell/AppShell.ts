@@ -58,7 +58,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   readonly #listeners = new ListenerSet<void>()
   #snapshot: ShellSnapshot = { linkUp: false, expert: false }
   #overview: OverviewSnapshot | undefined
-  /** The last one that was heard, so that a restart takes no page out of the navigation. */
+  /** The last one that was connected, so that its restart takes no page out of the navigation. */
   #vehicle: string | undefined
   #labels: DesignPreviewData | undefined
   #messagesOpen = false
@@ -90,7 +90,7 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
     parameterReading.subscribe(() => this.#drawFrame())
     this.#live.firmware.subscribe(() => this.#drawFrame())
     this.#live.turningMotors.subscribe(() => this.#drawFrame())
-    this.#live.vehicleRestart.subscribe(() => this.#onRestart())
+    this.#live.vehicleRestart.subscribe(() => this.#drawFrame())
     this.#live.receiver.armingBlock.subscribe(() => this.#drawFrame())
     this.#live.tlogRecording.subscribe(() => this.#drawFrame())
     flightPlanner.subscribe(() => this.#drawStrip())
@@ -126,25 +126,22 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
   #onOverviewSnapshot(overview: OverviewSnapshot): void {
     const before = this.#vehicle
     this.#overview = overview
-    this.#vehicle = overview.identity.vehicle ?? before
+    if (overview.connected) this.#vehicle = overview.identity.vehicle
     this.bar.link.hearOverview(overview)
     if (this.#vehicle !== before) this.#leaveClosedPage()
     else this.#drawFrame()
   }
 
   #onLinkState(): void {
-    this.#snapshot = { ...this.#snapshot, linkUp: this.bar.link.isUp }
+    const wasUp = this.#snapshot.linkUp
+    const linkUp = this.bar.link.isUp
+    this.#snapshot = { ...this.#snapshot, linkUp }
     // The messages stand in the status bar only while a vehicle is there, and come back folded.
     this.#messagesOpen = false
-    this.#show(pageAfterLinkChange(this.#router.page, this.#situation()))
+    // Through a restart it stays up, and so does the page.
+    if (!wasUp || !linkUp) this.#show(pageAfterLinkChange(this.#router.page, this.#situation()))
     this.#drawFrame()
     this.#listeners.tell()
-  }
-
-  /** A vehicle that didn't come back closes its pages after all. */
-  #onRestart(): void {
-    if (!this.#snapshot.linkUp) this.#show(pageAfterLinkChange(this.#router.page, this.#situation()))
-    this.#drawFrame()
   }
 
   #setExpert(expert: boolean): void {
@@ -220,7 +217,6 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
       vehicle: this.#vehicle,
       network: this.#live.networkConfiguration.getSnapshot().supported,
       calibrating: this.#router.isLocked("calibration"),
-      restarting: this.#live.vehicleRestart.getSnapshot().isUnderWay,
       keeps: page => this.#router.outlivesLink(page),
       isLoaded: page => this.#router.has(page),
     }
@@ -270,7 +266,6 @@ export class AppShell implements SnapshotSource<ShellSnapshot> {
         failure: link.failure,
         refusal: link.refusal,
         silent: overview?.silent ?? false,
-        restarting: this.#live.vehicleRestart.getSnapshot().isUnderWay,
         restartMissed: this.#live.vehicleRestart.getSnapshot().isMissed,
         brokenPages: this.#brokenPages,
         referenceFailure: workbook.phase === "failed" ? workbook.reason : "",

@@ -3,7 +3,7 @@
 import { attributes, html, type Markup } from "../../ui/html"
 import { type ButtonOptions, button, selectField, switchBox } from "../../ui/parts/controls"
 import type { LinkChoice } from "../link/linkChoices"
-import type { LinkState } from "../link/linkState"
+import { isOpen, type LinkState } from "../link/linkState"
 
 export type ConnectionFacts = {
   readonly link: LinkState
@@ -18,6 +18,7 @@ const BUTTONS: Readonly<Record<LinkState, readonly [label: string, look: ButtonO
   offline: ["连接飞控", "primary"],
   connecting: ["取消连接", "pending"],
   connected: ["断开连接", "plain"],
+  restarting: ["取消连接", "pending"],
   failed: ["连接失败", "warning"],
   lost: ["重新连接", "warning"],
 }
@@ -25,10 +26,9 @@ const BUTTONS: Readonly<Record<LinkState, readonly [label: string, look: ButtonO
 export function connectionTools(facts: ConnectionFacts): Markup {
   const { link, choices, chosen, canConnect, canSet, expert } = facts
   const [label, look = "plain"] = BUTTONS[link]
-  const open = link === "connected" || link === "connecting"
   return html`
     <label class="only-heard" for="transport">连接方式</label>
-    ${selectField(choices, { id: "transport", value: chosen, disabled: open })}
+    ${selectField(choices, { id: "transport", value: chosen, disabled: isOpen(link) })}
     ${button(html`<span id="connect-label">${label}</span>`, { id: "connect", look, icon: "plug", disabled: !canConnect })}
     <button type="button" class="button bare" id="endpoint-button"${attributes({ disabled: !canSet })}>连接设置 ↗</button>
     ${switchBox("专家模式", { id: "expert", checked: expert })}`

@@ -18,8 +18,6 @@ export type NoticeFacts = {
   readonly refusal: string
   /** The link is up, but the vehicle has said nothing for some seconds. */
   readonly silent: boolean
-  /** A page has restarted the vehicle, and the link is on its way back. */
-  readonly restarting: boolean
   /** The vehicle is back after a restart that it never heard of. */
   readonly restartMissed: boolean
   /** The names of the pages that could not be loaded. */
@@ -48,7 +46,7 @@ const ROWS: readonly Row[] = [
   ],
   [facts => facts.refusal !== "", facts => ({ tone: "warning", title: "未断开连接", text: facts.refusal })],
   [
-    facts => facts.restarting && facts.link !== "connected",
+    facts => facts.link === "restarting",
     () => ({ tone: "pending", title: "飞控正在重启", text: "请稍候，连接将自动恢复。" }),
   ],
   [

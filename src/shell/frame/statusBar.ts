@@ -22,6 +22,7 @@ export type StatusBarFacts = {
 const LINK_TEXTS: Readonly<Record<Exclude<LinkState, "connected">, string>> = {
   offline: "未连接",
   connecting: "正在连接…",
+  restarting: "飞控正在重启…",
   failed: "连接失败",
   lost: "连接意外断开",
 }

@@ -17,6 +17,7 @@ import {
   settingsFor,
   settledChoice,
 } from "./linkChoices"
+import { isOpen } from "./linkState"
 
 export type ConnectionBarPorts = {
   readonly live: CorvaneLive
@@ -73,7 +74,7 @@ export class ConnectionBar {
       choices: this.#choices(),
       chosen: this.#choice,
       canConnect: !idle || this.#isChoiceUsable(),
-      canSet: (state !== "connecting" && state !== "connected") || renames,
+      canSet: !isOpen(state) || renames,
     }
   }
 
@@ -94,6 +95,9 @@ export class ConnectionBar {
     tools.addEventListener("pointerdown", event => isList(event) && refresh())
     addEventListener("focus", refresh)
     addEventListener("corvane:link-released", () => this.link.hearRelease())
+    addEventListener("corvane:vehicle-restarting", event => {
+      if (event instanceof CustomEvent) void this.link.hearRestart(event.detail)
+    })
     addEventListener("corvane:mass-storage-accepted", event => {
       const text = event instanceof CustomEvent ? event.detail : undefined
       if (typeof text === "string") this.link.hearMassStorage(text)
@@ -195,6 +199,6 @@ export class ConnectionBar {
   }
 
   #isBusy(): boolean {
-    return this.link.state === "connected" || this.link.state === "connecting"
+    return isOpen(this.link.state)
   }
 }

@@ -26,6 +26,7 @@ function startLink() {
     vehicle: () => link.hearOverview({ linkEnded: false, connected: true }),
     down: () => link.hearOverview({ linkEnded: true, connected: false }),
     disk: () => link.hearMassStorage("USB"),
+    restart: () => void link.hearRestart(call()),
     "3 s": () => scheduler.pass(3000),
     "a moment": () => scheduler.pass(1),
   }
@@ -66,6 +67,21 @@ test.each([
     "lets the vehicle become a disk without calling it a loss",
     "connect, vehicle, disk, vehicle, down",
     "connecting connected offline",
+  ],
+  [
+    "stays open for a vehicle that a page has restarted",
+    "connect, vehicle, restart, down, vehicle, done",
+    "connecting connected restarting connected",
+  ],
+  [
+    "loses one that doesn't come back",
+    "connect, vehicle, restart, down, refused",
+    "connecting connected restarting lost",
+  ],
+  [
+    "waits for no restart that the user has cancelled",
+    "connect, vehicle, restart, down, end, done, idle",
+    "connecting connected restarting offline",
   ],
 ])("%s", async (_name, story, expected) => {
   const { states, acts } = startLink()

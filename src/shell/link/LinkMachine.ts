@@ -40,8 +40,9 @@ export class LinkMachine {
     return this.#state
   }
 
+  /** Also while its vehicle restarts: what the user had open stays. */
   get isUp(): boolean {
-    return this.#state === "connected"
+    return this.#state === "connected" || this.#state === "restarting"
   }
 
   async connect(kind: LinkKind, settings: LinkSettings): Promise<void> {
@@ -109,6 +110,16 @@ export class LinkMachine {
     this.#turns.begin()
     this.#leaving = true
     this.setLinkState("offline")
+  }
+
+  /** A page has restarted the vehicle. `isBack` completes with the new link. */
+  async hearRestart(isBack: Promise<unknown>): Promise<void> {
+    const isCurrent = this.#turns.begin()
+    this.#leaving = false
+    this.setLinkState("restarting")
+    await isBack.catch(() => {
+      if (isCurrent()) this.setLinkState("lost")
+    })
   }
 
   hearMassStorage(text: string): void {

@@ -3,9 +3,14 @@ import type { OverviewSnapshot } from "../../contracts/pages"
 
 /**
  * offline: no link, or the user ended it. connecting: waiting for a vehicle. connected: a vehicle is identified.
- * failed: back to offline after a moment. lost: gone without the user's wish.
+ * restarting: a page has restarted it, and the link comes back by itself. failed: back to offline after a moment.
+ * lost: gone without the user's wish.
  */
-export type LinkState = "offline" | "connecting" | "connected" | "failed" | "lost"
+export type LinkState = "offline" | "connecting" | "connected" | "restarting" | "failed" | "lost"
+
+/** There is a link to end, or to give up. */
+export const isOpen = (state: LinkState): boolean =>
+  state === "connecting" || state === "connected" || state === "restarting"
 
 export type LinkFacts = {
   readonly state: LinkState

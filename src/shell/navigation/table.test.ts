@@ -7,7 +7,6 @@ const linked: Situation = {
   vehicle: "ArduCopter",
   network: false,
   calibrating: false,
-  restarting: false,
   keeps: () => false,
   isLoaded: () => true,
 }
@@ -41,8 +40,6 @@ test.each<[name: string, page: PageId, change: Partial<Situation>, expected: Pag
   ["lets a log be read on", "log-review", {}, "log-review"],
   ["never leaves the flashing of firmware", "firmware", { linkUp: false }, "firmware"],
   ["goes back to the documentation when the vehicle goes", "power", { linkUp: false }, "docs"],
-  ["waits for a vehicle that a page has restarted", "power", { linkUp: false, restarting: true }, "power"],
-  ["stays where it has restarted the vehicle", "power", { restarting: true }, "power"],
   ["stays where no vehicle is needed", "feedback", { linkUp: false }, "feedback"],
   [
     "stays with what the link has left",

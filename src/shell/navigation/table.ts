@@ -59,8 +59,6 @@ export type Situation = {
   readonly network: boolean
   /** A calibration runs that must not be left. */
   readonly calibrating: boolean
-  /** A page has restarted the vehicle, which will be back in a moment. */
-  readonly restarting: boolean
   /** The last link has left something on this page, until the next one begins. */
   readonly keeps: (page: PageId) => boolean
   readonly isLoaded: (page: PageId) => boolean
@@ -72,7 +70,7 @@ export function offeredEntries(situation: Situation): readonly NavigationEntry[]
 
 function isOffered(entry: NavigationEntry, situation: Situation): boolean {
   if (entry.offered === "always") return true
-  if (!situation.linkUp && !situation.calibrating && !situation.restarting) return situation.keeps(entry.id)
+  if (!situation.linkUp && !situation.calibrating) return situation.keeps(entry.id)
   if (entry.expert && !situation.expert) return false
   if (entry.id === "network") return situation.network
   // Only multicopters mix motors.
@@ -93,7 +91,7 @@ const KEPT_ON_CONNECT: ReadonlySet<PageId> = new Set(["log-review", "planner", "
 /** The page after a change of the link. */
 export function pageAfterLinkChange(page: PageId, situation: Situation): PageId {
   if (situation.calibrating) return "calibration"
-  if (page === "firmware" || situation.restarting) return page
+  if (page === "firmware") return page
   if (situation.linkUp)
     return KEPT_ON_CONNECT.has(page) || !situation.isLoaded("overview") ? page : "overview"
   return ENTRIES.some(entry => entry.id === page && isOffered(entry, situation)) ? page : "docs"

@@ -43,7 +43,10 @@ export function startPreview(data: DesignData | undefined, scheduler: Scheduler)
   const drawBar = () => {
     // The link may have moved on by itself: a failure ends after three seconds.
     const { state } = shell.bar.link
-    corvanePatchHTML(bar, previewBar(client, state === "connected" ? session.scenario : state))
+    corvanePatchHTML(
+      bar,
+      previewBar(client, state === "connected" || state === "restarting" ? session.scenario : state),
+    )
   }
   const show = (scenario: Scenario) => {
     session.show(scenario)

@@ -92,9 +92,10 @@ const structureKey = ({ frameClass, frameType, version, outputs, tricopter }: Mo
     tricopter?.channels.map(({ channel, functionValue }) => [channel, functionValue]),
   ])
 
-function reboot(page: MotorPage): Promise<boolean> {
+/** The question doesn't stay for the restart: it would cover the button that gives the reconnect up. */
+async function reboot(page: MotorPage): Promise<void> {
   const body = () => html`<p>确认重启并重新连接飞控？</p>`
-  return page.ask({ title: "重启飞控", body, confirmLabel: "重启", action: () => page.motors.reboot() })
+  if (await page.ask({ title: "重启飞控", body, confirmLabel: "重启" })) await page.motors.reboot()
 }
 
 function motorPage(motors: MotorMixingSnapshot, page: PageState, failure: string): Markup {
