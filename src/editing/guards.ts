@@ -3,7 +3,7 @@
 //   const GUARD: Guard = [[isVehicleThere, "请先连接飞控。"], [isDisarmed, "请先上锁。"]]
 import type { RuntimeSnapshot } from "../contracts/vehicle"
 import { isLinkUp, isVehicleBusy } from "../parameters/drafts/toolGate"
-import { hasActiveGuidedAction } from "../parameters/guidedActions"
+import { hasActiveGuidedAction, isActiveGuidedAction } from "../parameters/guidedActions"
 import { referenceRelease } from "./vehicleFacts"
 
 export type VehicleTest = (vehicle: RuntimeSnapshot) => boolean
@@ -14,11 +14,17 @@ export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): s
   const [test, refusal = ""] = guard.find(([passes]) => !vehicle || !passes(vehicle)) ?? []
   if ((test === isLinkUp || test === isVehicleThere) && isSilent(vehicle)) return VEHICLE_SILENT
   if (test === isTableComplete && vehicle?.parameterStats.status === "idle") return NOTHING_IS_READ
+  if ((test === isIdle || test === hasNoGuidedAction) && isTableBeingRead(vehicle)) return TABLE_IS_READ
   return (test === isTableComplete && unknownValuesText(vehicle)) || refusal
 }
 
 /** The reading has failed, or the user has cancelled it: no waiting will help. */
 const NOTHING_IS_READ = "参数未读完，请点击窗口底部的“重新读取”。"
+
+const TABLE_IS_READ = "请等待参数读取完成。"
+/** That is a guided action, too, but none that the user could end. */
+const isTableBeingRead = (vehicle: RuntimeSnapshot | undefined): boolean =>
+  vehicle !== undefined && isActiveGuidedAction(vehicle.guidedActions["request-parameters"])
 
 export const VEHICLE_SILENT = "飞控暂无数据，请等待通信恢复。"
 
@@ -91,7 +97,7 @@ export const mayBeFirmware4: VehicleTest = ({ hardware }) =>
 export const parameterToolGuard = (hasContext: VehicleTest, armedText = "飞控已解锁，请先上锁。"): Guard => [
   [isLinkUp, "请连接飞控并等待链路恢复。"],
   [vehicle => !isOtherVehicle(vehicle), COPTER_OR_PLANE_ONLY],
-  [isTableComplete, "请等待参数读取完成。"],
+  [isTableComplete, TABLE_IS_READ],
   [vehicle => hasContext(vehicle) || mayBeFirmware4(vehicle), FIRMWARE_4_ONLY],
   [hasContext, "等待识别 Copter / Plane 固件版本。"],
   [isDisarmed, armedText],

@@ -13,7 +13,7 @@ import {
 } from "../../parameters/mavftp/payload"
 import { MAV_FTP_ERR, MAV_FTP_OPCODE } from "../../protocol/enumerations"
 import { assertIntegerInRange, ByteCoverageBuffer } from "./ByteCoverageBuffer"
-import type { ReaderChannel, ReadProgress } from "./ReaderChannel"
+import type { LogReaderWire, ReaderChannel, ReadProgress } from "./ReaderChannel"
 
 export type RemoteLogFile = { readonly path: string; readonly sizeBytes: number }
 
@@ -25,10 +25,10 @@ const MOST_ENTRIES = 100_000
 const isAtOrAfter = (number: number, other: number): boolean => ((number - other) & 0xffff) < 0x8000
 
 export class FtpReads {
-  readonly #channel: ReaderChannel
+  readonly #channel: ReaderChannel<LogReaderWire>
   #sequence = 0
 
-  constructor(channel: ReaderChannel) {
+  constructor(channel: ReaderChannel<LogReaderWire>) {
     this.#channel = channel
   }
 

@@ -1,12 +1,11 @@
-// The verified reader's wire over the live link: a queue of the vehicle's log messages, and one failure that ends
+// A log engine's wire over the live link: a queue of the vehicle's log messages, and one failure that ends
 // everything at once. The first failure stays, whatever fails after it.
 
 import { withDeadline } from "../../basics/deadlines"
-import type { MavlinkEnvelope, MavlinkMessage } from "../../contracts/messages"
+import type { MavlinkMessage } from "../../contracts/messages"
 import type { Cancellable } from "../../contracts/Scheduler"
-import type { VerifiedLogDownloadHost } from "../../contracts/services"
-import type { LogTarget } from "./logMessages"
-import type { LogReaderWire } from "./ReaderChannel"
+import type { LogDownloadHost } from "../../contracts/services"
+import type { LogWire } from "./ReaderChannel"
 
 const MOST_UNREAD = 65_536
 /** Taken messages leave the queue in batches, so that no message costs a copy of the queue. */
@@ -19,28 +18,27 @@ type Waiter = {
   readonly timer: Cancellable
 }
 
-export class LiveLogWire implements LogReaderWire {
-  readonly nowMs: LogReaderWire["nowMs"]
-  readonly encodeText: LogReaderWire["encodeText"]
-  readonly decodeText: LogReaderWire["decodeText"]
-  readonly #host: VerifiedLogDownloadHost
-  readonly #target: LogTarget
+export class LiveLogWire implements LogWire {
+  readonly nowMs: LogWire["nowMs"]
+  readonly #host: LogDownloadHost
+  readonly #refusal: () => string
   #queue: MavlinkMessage[] = []
   #taken = 0
   #waiter: Waiter | undefined
   #failure: Error | undefined
 
-  constructor(host: VerifiedLogDownloadHost, target: LogTarget) {
+  constructor(
+    host: LogDownloadHost,
+    /** Why the vehicle can't be asked now; empty when it can. */
+    refusal: () => string,
+  ) {
     this.#host = host
-    this.#target = target
-    this.nowMs = host.nowMs
-    this.encodeText = host.text.encode
-    this.decodeText = host.text.decode
+    this.#refusal = refusal
+    this.nowMs = host.scheduler.nowMs
   }
 
-  receive({ header, message }: MavlinkEnvelope): void {
-    if (message.type !== "LOG_DATA" && message.type !== "LOG_ENTRY") return
-    if (this.#failure || !this.#isTarget(header)) return
+  receive(message: MavlinkMessage): void {
+    if (this.#failure) return
     if (this.#waiter) {
       this.#endWait()?.resolve(message)
     } else if (this.#queue.length - this.#taken >= MOST_UNREAD) {
@@ -61,17 +59,16 @@ export class LiveLogWire implements LogReaderWire {
     if (this.#failure) throw this.#failure
   }
 
-  clear(): void {
+  readonly clear = (): void => {
     this.#keepFrom(this.#queue.length)
     this.throwIfFailed()
   }
 
-  async send(message: MavlinkMessage): Promise<void> {
+  readonly send = async (message: MavlinkMessage): Promise<void> => {
     // The end goes out whatever has happened, or the vehicle would stream on.
     if (message.type !== "LOG_REQUEST_END") {
-      const vehicle = this.#host.getVehicle()
-      if (!vehicle || vehicle.armed || !this.#isTarget(vehicle))
-        this.fail(new Error("飞控状态已改变，日志下载已停止。"))
+      const refusal = this.#refusal()
+      if (refusal) this.fail(new Error(refusal))
       this.throwIfFailed()
     }
     await withDeadline(
@@ -82,7 +79,7 @@ export class LiveLogWire implements LogReaderWire {
     )
   }
 
-  next(timeoutMs: number): Promise<MavlinkMessage | null> {
+  readonly next = (timeoutMs: number): Promise<MavlinkMessage | null> => {
     if (this.#failure) return Promise.reject(this.#failure)
     if (this.#taken < this.#queue.length) return Promise.resolve(this.#queue[this.#taken++] ?? null)
     if (this.#waiter) return Promise.reject(new Error("日志接收器已被占用。"))
@@ -105,9 +102,5 @@ export class LiveLogWire implements LogReaderWire {
   #keepFrom(index: number): void {
     this.#queue = this.#queue.slice(index)
     this.#taken = 0
-  }
-
-  #isTarget({ systemId, componentId }: { readonly systemId: number; readonly componentId: number }): boolean {
-    return systemId === this.#target.targetSystem && componentId === this.#target.targetComponent
   }
 }

@@ -1,13 +1,11 @@
-// The verified reader pulls its messages from a wire, so that each of its exchanges reads from top to bottom.
-// The channel is that wire with the reader's limits, and with the counts that its report gives.
+// Both log engines pull their messages from a wire, so that each exchange reads from top to bottom. The channel is that
+// wire with the engine's limits, and with the counts that the verified reader's report gives.
 import type { MavlinkMessage } from "../../contracts/messages"
 import type { LogTarget } from "./logMessages"
 
-export type LogReaderWire = {
+export type LogWire = {
   /** A clock that never jumps. */
   readonly nowMs: () => number
-  readonly encodeText: (text: string) => Uint8Array
-  readonly decodeText: (bytes: Uint8Array) => string
   /** Drops what was received and not taken. Throws when the wire has failed. */
   readonly clear: () => void
   readonly send: (message: MavlinkMessage) => Promise<void>
@@ -15,19 +13,35 @@ export type LogReaderWire = {
   readonly next: (timeoutMs: number) => Promise<MavlinkMessage | null>
 }
 
+export type LogReaderWire = LogWire & {
+  readonly encodeText: (text: string) => Uint8Array
+  readonly decodeText: (bytes: Uint8Array) => string
+}
+
 export type ReadProgress = (received: number, total: number) => void
 
-export class ReaderChannel {
+const SHORTEST_PAUSE_MS = 100
+
+export class ReaderChannel<Wire extends LogWire = LogWire> {
   requests = 0
   retryCount = 0
+  /** At least part of an answer. */
+  hasLost = false
+  /** How long the vehicle took for the beginning of its last answer, the way included. */
+  answerMs: number | undefined
 
   constructor(
-    readonly wire: LogReaderWire,
+    readonly wire: Wire,
     readonly target: LogTarget,
     readonly timeoutMs: number,
     /** How often it may ask again without getting any further. */
     readonly retries: number,
   ) {}
+
+  /** What hasn't come after twice the time of the last answer is lost. */
+  get usualPauseMs(): number {
+    return this.answerMs === undefined ? this.timeoutMs : Math.max(SHORTEST_PAUSE_MS, 2 * this.answerMs)
+  }
 
   send(message: MavlinkMessage): Promise<void> {
     this.requests++
@@ -38,16 +52,12 @@ export class ReaderChannel {
     return this.wire.nowMs() + ms
   }
 
-  hasPassed(deadline: number): boolean {
-    return this.wire.nowMs() >= deadline
-  }
-
   nextBefore(deadline: number): Promise<MavlinkMessage | null> {
     return this.wire.next(Math.max(0, deadline - this.wire.nowMs()))
   }
 
   /** As nextBefore(), but messages that keep coming don't put the deadline off. */
   nextInTime(deadline: number): Promise<MavlinkMessage | null> {
-    return this.hasPassed(deadline) ? Promise.resolve(null) : this.nextBefore(deadline)
+    return this.wire.nowMs() >= deadline ? Promise.resolve(null) : this.nextBefore(deadline)
   }
 }

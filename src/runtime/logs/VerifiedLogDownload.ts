@@ -7,6 +7,7 @@ import type {
   VerifiedLogDownloadHost,
   VerifiedLogOptions,
 } from "../../contracts/services"
+import type { VehicleIdentity } from "../../contracts/vehicle"
 import { LiveLogWire } from "./LiveLogWire"
 import { LOGS_BUSY, type LogTarget, targetOf } from "./logMessages"
 import { VerifiedLogReader, type VerifiedLogReaderOptions } from "./VerifiedLogReader"
@@ -45,15 +46,20 @@ export class VerifiedLogDownload {
     const vehicle = this.#host.getVehicle()
     if (!vehicle || vehicle.armed) throw new Error("请连接飞控并解除解锁状态。")
     const target = targetOf(vehicle)
-    const wire = new LiveLogWire(this.#host, target)
+    const { text, nowMs, getVehicle } = this.#host
+    const wire = new LiveLogWire(this.#host, () => {
+      const now = getVehicle()
+      return now && !now.armed && isFrom(target, now) ? "" : "飞控状态已改变，日志下载已停止。"
+    })
     this.#wire = wire
-    const stopListening = this.#listen(wire, signal)
+    const stopListening = this.#listen(wire, target, signal)
     const enter = (phase: LogDownloadPhase) => {
       this.#isReading = phase === "downloading"
       onPhase?.(phase)
     }
     try {
-      const reader = new VerifiedLogReader(wire, target, reporting(this.#host.nowMs, onProgress, enter))
+      const readerWire = { ...wire, encodeText: text.encode, decodeText: text.decode }
+      const reader = new VerifiedLogReader(readerWire, target, reporting(nowMs, onProgress, enter))
       return await reader
         .downloadStream({ id, sizeBytes, ...(timeUtc !== undefined && { timeUtc }) })
         .finally(() => wire.throwIfFailed())
@@ -87,9 +93,12 @@ export class VerifiedLogDownload {
     scheduler.schedule(stopWatching, STREAM_WATCH_MS)
   }
 
-  #listen(wire: LiveLogWire, signal: AbortSignal | undefined): () => void {
+  #listen(wire: LiveLogWire, target: LogTarget, signal: AbortSignal | undefined): () => void {
     const { session } = this.#host
-    const stopMessages = session.onMessage(envelope => wire.receive(envelope))
+    const stopMessages = session.onMessage(({ header, message }) => {
+      const isOfLogs = message.type === "LOG_DATA" || message.type === "LOG_ENTRY"
+      if (isOfLogs && isFrom(target, header)) wire.receive(message)
+    })
     const stopStatus = session.onStatus(({ kind }) => {
       if (kind === "error" || kind === "disconnected") wire.fail(new Error("日志下载连接已断开。"))
     })
@@ -103,6 +112,11 @@ export class VerifiedLogDownload {
     }
   }
 }
+
+const isFrom = (
+  { targetSystem, targetComponent }: LogTarget,
+  { systemId, componentId }: Pick<VehicleIdentity, "systemId" | "componentId">,
+): boolean => systemId === targetSystem && componentId === targetComponent
 
 /** Each phase begins with an empty bar. In between, progress is told a few times a second, and at its end. */
 function reporting(

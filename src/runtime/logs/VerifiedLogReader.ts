@@ -7,7 +7,14 @@ import type { LogDownloadPhase, LogSelection, LogTransferReport, VerifiedLog } f
 import { assertIntegerInRange, type ByteCoverageBuffer } from "./ByteCoverageBuffer"
 import { FtpReads, type RemoteLogFile } from "./FtpReads"
 import { LARGEST_LOG_BYTES, LOG_DATA_BYTES, type LogTarget } from "./logMessages"
-import { closeOpenLog, type LogEntry, readLogInWindows, readLogList, streamLog } from "./logReads"
+import {
+  closeOpenLog,
+  type LogEntry,
+  readLogEntry,
+  readLogInWindows,
+  readLogList,
+  streamLog,
+} from "./logReads"
 import { type LogReaderWire, ReaderChannel, type ReadProgress } from "./ReaderChannel"
 
 const METHODS = ["log", "log-window", "log-stream", "ftp-read", "ftp-burst"] as const
@@ -34,7 +41,7 @@ type Plan = Pick<LogTransferReport, "method" | "selection" | "packets" | "verifi
 const DIRECTORY_CHANGED = "Log directory changed; refresh selection"
 
 export class VerifiedLogReader {
-  readonly #channel: ReaderChannel
+  readonly #channel: ReaderChannel<LogReaderWire>
   readonly #files: FtpReads
   readonly #options: VerifiedLogReaderOptions
   readonly #maxBytes: number
@@ -71,7 +78,7 @@ export class VerifiedLogReader {
         packets: null,
         verification: "log-coverage",
         transfer: () => streamLog(this.#channel, selection, this.#options.progress),
-        verify: async () => checkLogSelection(await readLogList(this.#channel), selection),
+        verify: async () => checkLogSelection(await readLogEntry(this.#channel, selection.id), selection),
       }
     })
   }
@@ -131,7 +138,7 @@ export class VerifiedLogReader {
         )
         if (!again.bytes.every((byte, at) => byte === bytes[at]))
           throw new Error("Independent reread mismatch: log changed or transfer is corrupt")
-        checkLogSelection(await readLogList(this.#channel), selection)
+        checkLogSelection(await readLogEntry(this.#channel, selection.id), selection)
       },
     }
   }
@@ -141,15 +148,14 @@ export class VerifiedLogReader {
    * time is the present in every list. Both stand still once it is closed.
    */
   async #settleSelection(chosen: LogSelection): Promise<LogSelection> {
-    const list = await readLogList(this.#channel)
-    const last = list.at(-1)
+    const listed = await readLogEntry(this.#channel, chosen.id)
     // Asking for a log of no size makes the vehicle answer all requests with nothing for some seconds.
-    if (last?.id !== chosen.id || last.size === 0 || chosen.sizeBytes === 0) {
-      checkLogSelection(list, chosen)
+    if (listed?.numLogs !== chosen.id || listed.size === 0 || chosen.sizeBytes === 0) {
+      checkLogSelection(listed, chosen)
       return chosen
     }
     await closeOpenLog(this.#channel, chosen.id)
-    const closed = (await readLogList(this.#channel)).find(({ id }) => id === chosen.id)
+    const closed = await readLogEntry(this.#channel, chosen.id)
     if (!closed || closed.size < chosen.sizeBytes) throw new Error(DIRECTORY_CHANGED)
     assertIntegerInRange(closed.size, 1, this.#maxBytes, "file size")
     return { ...chosen, sizeBytes: closed.size, timeUtc: closed.timeUtc }
@@ -201,8 +207,7 @@ export class VerifiedLogReader {
   }
 }
 
-function checkLogSelection(list: readonly LogEntry[], { id, sizeBytes, timeUtc }: LogSelection): void {
-  const entry = list.find(listed => listed.id === id)
+function checkLogSelection(entry: LogEntry | undefined, { sizeBytes, timeUtc }: LogSelection): void {
   if (entry?.size !== sizeBytes || (timeUtc !== undefined && entry.timeUtc !== timeUtc))
     throw new Error(DIRECTORY_CHANGED)
 }

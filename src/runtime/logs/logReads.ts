@@ -1,222 +1,184 @@
-// The verified reader's exchanges over the log messages. Each ends with LOG_REQUEST_END, however it ends:
-// until then the vehicle neither logs nor lets itself be armed.
+// What both log engines read over the log messages: the list, one entry of it, and the bytes of a log. Each read ends with
+// LOG_REQUEST_END, however it ends: until then the vehicle neither logs nor lets itself be armed.
 import type { MavlinkMessage, MessageOf } from "../../contracts/messages"
 import type { LogSelection } from "../../contracts/services"
+import { askUntilWhole, type Piece, type Question, sendEnd } from "./askUntilWhole"
 import { assertIntegerInRange, ByteCoverageBuffer } from "./ByteCoverageBuffer"
-import { EARLY_END, isAnswered, LOG_DATA_BYTES, missingEntries, REST_OF_LOG } from "./logMessages"
+import { EARLY_END, LOG_DATA_BYTES } from "./logMessages"
 import type { ReaderChannel, ReadProgress } from "./ReaderChannel"
 
 export type LogEntry = MessageOf<"LOG_ENTRY">
 
-const STREAM_SILENCE_MS = 3000
-const REFILL_SILENCE_MS = 500
-const STREAM_STALLS = 3
-/** Until the silence has lasted as long as the one that ends a stream. A bad link loses several answers in a row. */
-const REFILL_STALLS = 23
+type Range = { readonly ofs: number; readonly count: number; readonly pauseMs?: number }
+
+/** As a count: everything from the offset to the end. */
+const REST_OF_LOG = 0xffff_ffff
+/** However long the card holds a stream up, it goes on by itself. */
+const STREAM_PAUSE_MS = 3000
 const STALLED = "LOG download stalled with missing bytes"
 
-/** By rising number. What a lossy link drops in one attempt may come in the next. */
-export function readLogList(channel: ReaderChannel): Promise<readonly LogEntry[]> {
-  return thenEnd(channel, async () => {
-    const entries = new Map<number, LogEntry>()
-    let count: number | undefined
-    for (let attempts = 0; attempts <= channel.retries; attempts++) {
-      const asked = missingEntries(entries, count)
-      await sendEnd(channel)
-      await channel.send({ type: "LOG_REQUEST_LIST", ...channel.target, ...asked })
-      let deadline = channel.deadlineIn()
-      while (!isAnswered(asked, entries)) {
-        const entry = await channel.nextInTime(deadline)
-        if (!entry) break
-        if (entry.type !== "LOG_ENTRY") continue
-        if (count !== undefined && count !== entry.numLogs)
-          throw new Error("Log directory changed; refresh before downloading")
-        count = entry.numLogs
-        if (count === 0) return []
-        assertIntegerInRange(entry.id, 1, count, "ArduPilot log index")
-        if (!entries.has(entry.id)) {
-          deadline = channel.deadlineIn()
-          attempts = -1
-        }
-        entries.set(entry.id, entry)
-        if (entries.size === count) return [...entries.values()].sort((a, b) => a.id - b.id)
-      }
-    }
-    throw new Error("Incomplete LOG_ENTRY list after retries")
-  })
+/** A radio drops the most of what comes at once, and each time the same. */
+const ENTRIES_AT_A_TIME = 10
+const INCOMPLETE_LIST = "Incomplete LOG_ENTRY list after retries"
+
+/** By rising number. Asks for the whole list, and then for what got lost of it. */
+export async function readLogList(
+  channel: ReaderChannel,
+  { mayChange = false } = {},
+): Promise<readonly LogEntry[]> {
+  const entries = new Map<number, LogEntry>()
+  let count: number | undefined
+  let end = 0xffff
+  const nextQuestion = () => {
+    if (count === undefined) return askForEntries(channel, 0, end)
+    if (entries.size >= count) return undefined
+    let start = 1
+    while (entries.has(start)) start++
+    end = Math.min(count, start + ENTRIES_AT_A_TIME - 1)
+    return askForEntries(channel, start, end)
+  }
+  const take = (entry: LogEntry) => {
+    if (count !== undefined && count !== entry.numLogs && !mayChange)
+      throw new Error("Log directory changed; refresh before downloading")
+    count = entry.numLogs
+    if (count === 0) return { isNew: true, isLast: true }
+    assertIntegerInRange(entry.id, 1, count, "ArduPilot log index")
+    const isNew = !entries.has(entry.id)
+    entries.set(entry.id, entry)
+    return { isNew, isLast: entries.size >= count || entry.id === Math.min(count, end) }
+  }
+  await readEntries(channel, nextQuestion, take)
+  return [...entries.values()].sort((a, b) => a.id - b.id)
 }
 
+/** Asks for nothing else: a card with many logs takes long to list them, and a radio loses half of them. */
+export async function readLogEntry(channel: ReaderChannel, id: number): Promise<LogEntry | undefined> {
+  let found: LogEntry | undefined
+  const take = (entry: LogEntry) => {
+    const isAnswer = entry.id === id || entry.numLogs < id
+    if (isAnswer) found = entry
+    return { isNew: isAnswer, isLast: isAnswer }
+  }
+  await readEntries(channel, () => (found ? undefined : askForEntries(channel, id, id)), take)
+  return found && found.numLogs >= id ? found : undefined
+}
+
+const askForEntries = ({ target }: ReaderChannel, start: number, end: number): Question => ({
+  message: { type: "LOG_REQUEST_LIST", ...target, start, end },
+})
+
+const readEntries = (
+  channel: ReaderChannel,
+  nextQuestion: () => Question | undefined,
+  take: (entry: LogEntry) => Piece,
+): Promise<void> =>
+  thenEnd(channel, () =>
+    askUntilWhole(
+      channel,
+      nextQuestion,
+      message => (message.type === "LOG_ENTRY" ? take(message) : undefined),
+      INCOMPLETE_LIST,
+    ),
+  )
+
 /** A vehicle closes the log that it is writing as soon as it is asked for any of it. */
-export function closeOpenLog(channel: ReaderChannel, id: number): Promise<void> {
-  return thenEnd(channel, async () => {
-    for (let stalls = 0; stalls <= STREAM_STALLS; stalls++) {
-      if (stalls > 0) channel.retryCount++
-      await askForData(channel, id, 0, LOG_DATA_BYTES)
-      const deadline = channel.deadlineIn(STREAM_SILENCE_MS)
-      for (let heard = await channel.nextInTime(deadline); heard; heard = await channel.nextInTime(deadline))
-        if (isDataOf(heard, id)) return
-    }
-    throw new Error(STALLED)
-  })
+export async function closeOpenLog(channel: ReaderChannel, id: number): Promise<void> {
+  let isClosed = false
+  const nextQuestion = () =>
+    isClosed ? undefined : askForData(channel, id, { ofs: 0, count: LOG_DATA_BYTES })
+  const take = (message: MavlinkMessage) => {
+    isClosed = isDataOf(message, id)
+    return isClosed ? { isNew: true, isLast: true } : undefined
+  }
+  await thenEnd(channel, () => askUntilWhole(channel, nextQuestion, take, STALLED))
 }
 
 /** Lets the vehicle stream the whole log. Then it asks for what got lost on the way. */
-export function streamLog(
+export async function streamLog(
   channel: ReaderChannel,
-  { id, sizeBytes }: LogSelection,
+  { id, sizeBytes: size }: LogSelection,
   progress?: ReadProgress,
 ): Promise<ByteCoverageBuffer> {
-  return thenEnd(channel, async () => {
-    const buffer = new ByteCoverageBuffer(sizeBytes)
-    const startMs = channel.wire.nowMs()
-    await hearStream(channel, id, buffer, progress)
-    const streamMs = Math.max(1, channel.wire.nowMs() - startMs)
-    if (!buffer.isComplete) await fillGaps(channel, id, buffer, streamMs, progress)
-    return buffer
-  })
-}
-
-/** Until the end of the log has come. A stream that breaks off is asked to go on from there. */
-async function hearStream(
-  channel: ReaderChannel,
-  id: number,
-  buffer: ByteCoverageBuffer,
-  progress?: ReadProgress,
-): Promise<void> {
-  const size = buffer.bytes.length
-  let highestEnd = 0
-  let stalls = 0
-  await askForData(channel, id, 0, REST_OF_LOG)
-  let deadline = channel.deadlineIn(STREAM_SILENCE_MS)
-  while (highestEnd < size) {
-    const heard = await channel.nextBefore(deadline)
-    if (isDataOf(heard, id)) {
-      const isNew = takeStreamPacket(buffer, heard, progress)
-      highestEnd = Math.max(highestEnd, heard.ofs + heard.count)
-      if (isNew) {
-        stalls = 0
-        deadline = channel.deadlineIn(STREAM_SILENCE_MS)
-      }
-    }
-    if (highestEnd >= size || (heard && !channel.hasPassed(deadline))) continue
-    if (++stalls > STREAM_STALLS) throw new Error(STALLED)
-    channel.retryCount++
-    await askForData(channel, id, highestEnd, REST_OF_LOG)
-    deadline = channel.deadlineIn(STREAM_SILENCE_MS)
+  const buffer = new ByteCoverageBuffer(size)
+  const { nowMs } = channel.wire
+  const startMs = nowMs()
+  let streamMs = 0
+  const nextRange = () => {
+    if (buffer.end < size) return { ofs: buffer.end, count: REST_OF_LOG, pauseMs: STREAM_PAUSE_MS }
+    streamMs ||= Math.max(1, nowMs() - startMs)
+    // Gaps that lie near each other are filled at once: what stands between them comes sooner than another answer.
+    const end = buffer.missingEnd((size * (channel.answerMs ?? 0)) / streamMs)
+    return { ofs: buffer.frontier, count: end - buffer.frontier }
   }
-}
-
-/**
- * One gap after the other. Those that lie near each other are filled at once: what stands between them comes sooner than
- * another answer would.
- */
-async function fillGaps(
-  channel: ReaderChannel,
-  id: number,
-  buffer: ByteCoverageBuffer,
-  /** How long the whole log took. */
-  streamMs: number,
-  progress?: ReadProgress,
-): Promise<void> {
-  const size = buffer.bytes.length
-  // The last packets of the stream may still be on their way.
-  let gap = { ofs: -1, end: size, askedMs: 0 }
-  let answerMs = 0
-  let stalls = 0
-  let deadline = channel.deadlineIn(REFILL_SILENCE_MS)
-  for (;;) {
-    const heard = await channel.nextBefore(deadline)
-    let isAnswered = false
-    if (isDataOf(heard, id)) {
-      const isNew = takeStreamPacket(buffer, heard, progress)
-      if (buffer.isComplete) return
-      if (heard.ofs === gap.ofs) answerMs = channel.wire.nowMs() - gap.askedMs
-      if (isNew) {
-        isAnswered = heard.ofs + heard.count >= gap.end
-        stalls = 0
-        deadline = channel.deadlineIn(REFILL_SILENCE_MS)
-      }
-    }
-    if (heard && !isAnswered && buffer.frontier < gap.end && !channel.hasPassed(deadline)) continue
-    if (++stalls > REFILL_STALLS) throw new Error(STALLED)
-    channel.retryCount++
-    const end = buffer.missingEnd((size * answerMs) / streamMs)
-    gap = { ofs: buffer.frontier, end, askedMs: channel.wire.nowMs() }
-    await askForData(channel, id, gap.ofs, end - gap.ofs)
-    // Whoever asks again before a distant answer has come cuts it off, and always at the same place.
-    deadline = channel.deadlineIn(REFILL_SILENCE_MS * Math.min(1 + stalls, 4))
-  }
-}
-
-/** True when it brings something new. An empty packet says that the log ends at its offset. */
-function takeStreamPacket(
-  buffer: ByteCoverageBuffer,
-  packet: MessageOf<"LOG_DATA">,
-  progress?: ReadProgress,
-): boolean {
-  const size = buffer.bytes.length
-  assertWholePacket(packet)
-  assertIntegerInRange(packet.ofs, 0, size, "LOG_DATA offset")
-  if (packet.count === 0 && packet.ofs !== size) throw new Error(EARLY_END)
-  if (packet.count === 0 || buffer.add(packet.ofs, packet.data, packet.count) === 0) return false
-  progress?.(buffer.received, size)
-  return true
+  await fillBuffer(channel, id, buffer, nextRange, progress)
+  return buffer
 }
 
 /** Asks for so many packets at a time, and for no more until they are all there. */
-export function readLogInWindows(
+export async function readLogInWindows(
   channel: ReaderChannel,
   { id, sizeBytes: size }: LogSelection,
   packets: number,
   progress?: ReadProgress,
 ): Promise<ByteCoverageBuffer> {
-  return thenEnd(channel, async () => {
-    const buffer = new ByteCoverageBuffer(size)
-    let stalls = 0
-    await sendEnd(channel)
-    while (!buffer.isComplete) {
-      const { frontier: ofs, received: before } = buffer
-      const end = Math.min(size, ofs + packets * LOG_DATA_BYTES)
-      await channel.send({ type: "LOG_REQUEST_DATA", ...channel.target, id, ofs, count: end - ofs })
-      let deadline = channel.deadlineIn()
-      while (buffer.frontier < end) {
-        const heard = await channel.nextInTime(deadline)
-        if (!heard) break
-        if (!isDataOf(heard, id)) continue
-        assertWholePacket(heard)
-        if (buffer.add(heard.ofs, heard.data, heard.count) === 0) continue
-        deadline = channel.deadlineIn()
-        progress?.(buffer.received, size)
-      }
-      stalls = buffer.received > before ? 0 : stalls + 1
-      if (buffer.frontier >= end) continue
-      channel.retryCount++
-      if (stalls > channel.retries) throw new Error(STALLED)
-      await sendEnd(channel)
-    }
-    return buffer
+  const buffer = new ByteCoverageBuffer(size)
+  const nextRange = () => ({
+    ofs: buffer.frontier,
+    count: Math.min(size - buffer.frontier, packets * LOG_DATA_BYTES),
   })
+  await fillBuffer(channel, id, buffer, nextRange, progress)
+  return buffer
 }
 
-function isDataOf(message: MavlinkMessage | null, id: number): message is MessageOf<"LOG_DATA"> {
-  return message?.type === "LOG_DATA" && message.id === id
+async function fillBuffer(
+  channel: ReaderChannel,
+  id: number,
+  buffer: ByteCoverageBuffer,
+  nextRange: () => Range,
+  progress?: ReadProgress,
+): Promise<void> {
+  const size = buffer.bytes.length
+  let end = 0
+  let highestEnd = 0
+  const nextQuestion = () => {
+    if (buffer.isComplete) return undefined
+    const range = nextRange()
+    if (range.ofs < highestEnd) channel.retryCount++
+    end = range.ofs + range.count
+    highestEnd = Math.max(highestEnd, end)
+    return askForData(channel, id, range)
+  }
+  const take = (message: MavlinkMessage) => {
+    if (!isDataOf(message, id)) return undefined
+    const isNew = takePacket(buffer, message)
+    if (isNew) progress?.(buffer.received, size)
+    const heardEnd = Math.max(buffer.frontier, message.ofs + message.count)
+    return { isNew, isLast: heardEnd >= Math.min(size, end) }
+  }
+  await thenEnd(channel, () => askUntilWhole(channel, nextQuestion, take, STALLED))
 }
 
-function assertWholePacket({ count, data }: MessageOf<"LOG_DATA">): void {
+/** True when it brings something new. An empty packet says that the log ends at its offset. */
+function takePacket(buffer: ByteCoverageBuffer, { ofs, count, data }: MessageOf<"LOG_DATA">): boolean {
+  const size = buffer.bytes.length
   assertIntegerInRange(count, 0, LOG_DATA_BYTES, "LOG_DATA count")
   if (count > data.length) throw new Error("Truncated LOG_DATA payload")
+  assertIntegerInRange(ofs, 0, size, "LOG_DATA offset")
+  if (count === 0 && ofs !== size) throw new Error(EARLY_END)
+  return count > 0 && buffer.add(ofs, data, count) > 0
 }
 
-async function askForData(channel: ReaderChannel, id: number, ofs: number, count: number): Promise<void> {
-  await sendEnd(channel)
-  await channel.send({ type: "LOG_REQUEST_DATA", ...channel.target, id, ofs, count })
-}
+const askForData = ({ target }: ReaderChannel, id: number, { ofs, count, pauseMs }: Range): Question => ({
+  message: { type: "LOG_REQUEST_DATA", ...target, id, ofs, count },
+  ...(pauseMs && { pauseMs }),
+})
 
-const sendEnd = (channel: ReaderChannel) => channel.send({ type: "LOG_REQUEST_END", ...channel.target })
+const isDataOf = (message: MavlinkMessage, id: number): message is MessageOf<"LOG_DATA"> =>
+  message.type === "LOG_DATA" && message.id === id
 
-async function thenEnd<Result>(channel: ReaderChannel, exchange: () => Promise<Result>): Promise<Result> {
+async function thenEnd(channel: ReaderChannel, exchange: () => Promise<void>): Promise<void> {
   try {
-    return await exchange()
+    await exchange()
   } finally {
     await sendEnd(channel).catch(() => {})
   }

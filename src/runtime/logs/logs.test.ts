@@ -82,6 +82,18 @@ describe("a verified download", () => {
     expect((await download(meeting)).bytes).toEqual(LOG)
   })
 
+  test("ends what the vehicle still streams for somebody else, though the word gets lost at first", async () => {
+    const bytes = new Uint8Array(900_000)
+    const meeting = await meetVehicle({ logs: [...logs.slice(0, 2), { id: 3, bytes, timeUtc: TIME }] })
+    const { vehicle } = meeting
+    vehicle.logPacketsPerBeat = 1
+    const other = vehicle.link({ deliver: () => {}, hangUp: () => {} })
+    const wanted = { target_system: 1, target_component: 1, id: 3, count: bytes.length }
+    other.receive(encodeFrame("LOG_REQUEST_DATA", wanted, { system: 254, component: 1, sequence: 0 }))
+    vehicle.whenHearing("LOG_REQUEST_END", { lose: true, times: 1 })
+    expect((await download(meeting)).bytes).toEqual(LOG)
+  })
+
   test("closes a log that is still open, and takes the size that it has then", async () => {
     const meeting = await meet()
     const { bytes, report } = await download(meeting, 3, 5000, 1_700_000_000)

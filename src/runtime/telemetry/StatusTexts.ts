@@ -47,8 +47,8 @@ export class StatusTexts {
     const newest = this.#entries[0]
     if (newest?.severity === severity && newest.text === text) return
     const source = isForPilot ? ({ source: "PROGRAM" } as const) : {}
-    // A link that is weak again and again would push out all that the vehicle has said.
-    const others = severity === "info" ? this.#entries.filter(entry => entry.text !== text) : this.#entries
+    // What a weak link makes the program say again and again would push out all that the vehicle has said.
+    const others = this.#entries.filter(entry => entry.text !== text)
     this.#put({ severity, text, ...source }, others)
   }
 
