@@ -5,12 +5,10 @@ import { COMPENSATION_LIMITS } from "../../metadata/features/battery"
 import { NEWEST_LINE } from "../../metadata/releases"
 import { lookupWorkbookReference } from "../../metadata/workbook"
 import {
-  blockedLine,
   type Content,
   card,
   chip,
   dock,
-  feedbackLine,
   fieldRows,
   foldCard,
   html,
@@ -18,7 +16,6 @@ import {
   pageHead,
   parameterRow,
   reading,
-  rebootLine,
   textField,
 } from "../../ui/kit"
 import type { BatteryConfigurationSnapshot } from "./BatteryConfigurationController"
@@ -73,11 +70,11 @@ export function batteryPage(
     )}
     ${compensation.length > 0 && card({ title: "电机电压补偿", icon: "power" }, fieldRows(compensation.map(fieldRowOf)))}
     ${monitors.map(monitor => monitorCard(monitor, measured.get(monitor.number) ?? ""))}
-    ${dock(
-      blockedLine(battery.blocked),
-      battery.rebootRequired && rebootLine("数据来源或引脚已更改，请重启飞控并重新读取参数。"),
-      feedbackLine({ ...battery, error: failure || battery.error }),
-    )}`
+    ${dock({
+      ...battery,
+      reboot: battery.rebootRequired && "数据来源或引脚已更改，请重启飞控并重新读取参数。",
+      error: failure || battery.error,
+    })}`
 }
 
 function liveRow({ number, telemetry }: BatteryMonitorView): Markup {

@@ -5,7 +5,6 @@ import type { TableReference } from "../../contracts/reference"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import { firmwareRange } from "../../metadata/releases"
 import {
-  blockedLine,
   button,
   type Content,
   card,
@@ -13,13 +12,11 @@ import {
   dock,
   emptyState,
   externalLink,
-  feedbackLine,
   fieldRows,
   foldCard,
   html,
   type Markup,
   pageHead,
-  rebootLine,
   tabs,
 } from "../../ui/kit"
 import type { FailsafeSnapshot } from "./FailsafeController"
@@ -45,11 +42,12 @@ export function failsafePage(failsafe: FailsafeSnapshot, tab: FailsafeTab, failu
       ${groups.length === 0 && emptyState("当前飞控未提供此页可配置参数。连接并完成参数读取后显示。", { icon: "shield" })}
       ${tab === "protection" && firmwareCard(context)}
     </div>
-    ${dock(
-      blockedLine(blocked),
-      failsafe.rebootRequired && rebootLine("部分设置需要重启飞控后生效。"),
-      feedbackLine({ error: failure || failsafe.error, [busy ? "progress" : "note"]: notice }),
-    )}`
+    ${dock({
+      reboot: failsafe.rebootRequired && "部分设置需要重启飞控后生效。",
+      blocked,
+      error: failure || failsafe.error,
+      [busy ? "progress" : "note"]: notice,
+    })}`
 }
 
 function groupCard(group: FailsafeGroup, open: boolean, isLocked: boolean): Markup {

@@ -14,6 +14,7 @@ import {
   button,
   chip,
   dataTable,
+  dock,
   externalLink,
   html,
   type Markup,
@@ -34,7 +35,6 @@ const COLUMNS = [
 
 export function filesPage(state: FileManagerState, pageError: string): Markup {
   const locks = findLocks(state)
-  const { connected, armed } = state
   return html`
     ${pageHead("MAVFTP 文件", "FLIGHT CONTROLLER FILES", "", chip("专家模式", "accent"))}
     <nav class="file-roots" aria-label="飞控目录">${FILE_MANAGER_QUICK_ROOTS.map(
@@ -42,23 +42,26 @@ export function filesPage(state: FileManagerState, pageError: string): Markup {
         html`<button type="button" class="button" data-open="${path}" aria-pressed="${String(path === state.path)}"${locks.all && html` disabled`}><span>${label}</span><small>${path}</small></button>`,
     )}</nav>
     ${tools(locks)}
-    ${connected && armed && notice("飞控已解锁或解锁状态未知，仅允许浏览和下载。", { tone: "warning" })}
-    ${!connected && notice(linkText(state, "连接后可浏览飞控文件。"))}
     ${folder(state, locks)}
     ${outcome(state, pageError, locks)}`
 }
 
-/** At the foot of the page, so that no file moves away from under the pointer. */
 function outcome(state: FileManagerState, pageError: string, locks: Locks): Markup {
-  const { error, missingDirectory, notice: success } = state
+  const { connected, armed, error, missingDirectory, notice: success } = state
+  const trouble = pageError || error
   const create =
     missingDirectory !== undefined &&
     button(`创建 ${missingDirectory}`, { id: "file-create-missing", look: "accent", disabled: locks.change })
-  const trouble = pageError || error
-  // The success of an earlier action would seem to be that of the refused one.
-  return html`
-    ${trouble && notice(trouble, { tone: "trouble", actions: create, attributes: { role: "alert" } })}
-    ${success && !pageError && notice(success, { tone: "accent" })}`
+  return dock(
+    {
+      blocked: !connected && linkText(state, "连接后可浏览飞控文件。"),
+      error: create ? "" : trouble,
+      // The success of an earlier action would seem to be that of the refused one.
+      note: pageError ? "" : success,
+    },
+    create && notice(trouble, { tone: "trouble", actions: create }),
+    connected && armed && notice("飞控已解锁或解锁状态未知，仅允许浏览和下载。", { tone: "warning" }),
+  )
 }
 
 type Locks = {

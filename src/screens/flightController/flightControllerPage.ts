@@ -4,7 +4,6 @@ import { copterDocs } from "../../basics/outsideAddresses"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import { unitSymbol } from "../../metadata/unitSymbols"
 import {
-  blockedLine,
   button,
   type Content,
   card,
@@ -12,7 +11,6 @@ import {
   chip,
   dock,
   externalLink,
-  feedbackLine,
   fieldRow,
   fieldRows,
   html,
@@ -20,7 +18,6 @@ import {
   type Markup,
   pageHead,
   parameterControl,
-  rebootLine,
 } from "../../ui/kit"
 import type { ArmingCheck, ArmingChecks } from "./armingChecks"
 import type { FlightControllerSnapshot } from "./FlightControllerSettingsController"
@@ -47,11 +44,12 @@ export function flightControllerPage(settings: FlightControllerSnapshot, failure
         ${group("传感器优先级", "list", ({ group, id }) => group === "imu" && !id.startsWith("INS_"))}
       </div>
     </div>
-    ${dock(
-      blockedLine(blocked),
-      settings.rebootRequired && rebootLine("部分设置需要重启飞控后生效。"),
-      feedbackLine({ error: failure || settings.error, [busy ? "progress" : "note"]: notice }),
-    )}`
+    ${dock({
+      reboot: settings.rebootRequired && "部分设置需要重启飞控后生效。",
+      blocked,
+      error: failure || settings.error,
+      [busy ? "progress" : "note"]: notice,
+    })}`
 }
 
 function armingCard(checks: ArmingChecks, isLocked: boolean): Markup {

@@ -7,8 +7,8 @@ import {
   card,
   chip,
   dataTable,
+  dock,
   type Feedback,
-  feedbackLine,
   html,
   type Markup,
   notice,
@@ -59,12 +59,15 @@ export function inspectorPage(view: InspectorView): Markup {
   return html`
     ${pageHead("MAVLink 检查器", "MAVLINK INSPECTOR", "", stateChip(inspector))}
     ${card({ title: "实时消息", icon: "activity", aside: summaryLine(inspector), className: "inspector-tools" }, displayTools(view), requestTools(view))}
-    ${inspector.paused && notice("展示已冻结；后台仍计数、采样和录制，继续后显示最新数据。", { tone: "pending" })}
     <div class="inspector">
       <div class="stack">${receivedSection(view)}${sentCard(view)}</div>
       ${inspector.plots.length > 0 && html`<div class="inspector-plots stack">${inspector.plots.map(plot => plotPanel(plot, nowMs))}</div>`}
     </div>
-    ${feedbackLine(feedback(view))}`
+    ${dock(
+      feedback(view),
+      inspector.paused &&
+        notice("展示已冻结；后台仍计数、采样和录制，继续后显示最新数据。", { tone: "pending" }),
+    )}`
 }
 
 function feedback({ inspector: { notice, error, pending }, failure }: InspectorView): Feedback {

@@ -4,14 +4,12 @@ import { copterDocs, MAVLINK_SITE } from "../../basics/outsideAddresses"
 import type { ParameterOption } from "../../contracts/profiles"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
-  blockedLine,
   button,
   card,
   checkBox,
   chip,
   dock,
   externalLink,
-  feedbackLine,
   fieldRow,
   fieldRows,
   foldCard,
@@ -21,7 +19,6 @@ import {
   notice,
   pageHead,
   parameterRow,
-  rebootLine,
   selectField,
   textField,
 } from "../../ui/kit"
@@ -82,10 +79,11 @@ export function securityPage(security: LinkSecuritySnapshot, failure: string): M
   return html`
     ${pageHead("链路安全", "LINK SECURITY", "", badge)}
     ${signingCard(security)} ${RECOVERY} ${rulesCard(security)}
-    ${dock(
-      security.rebootRequired && rebootLine("通道配置需重启飞控后生效。"),
-      feedbackLine({ error: failure || security.error, [security.busy ? "progress" : "note"]: note }),
-    )}`
+    ${dock({
+      reboot: security.rebootRequired && "通道配置需重启飞控后生效。",
+      error: failure || security.error,
+      [security.busy ? "progress" : "note"]: note,
+    })}`
 }
 
 /** Changes with every message, so it is drawn apart from the page. */
@@ -139,7 +137,7 @@ function rulesCard(security: LinkSecuritySnapshot): Markup {
       foot: ports || "飞控未提供 MAVLink 串口配置。",
     },
     html`<div class="stack">
-      ${security.otherVehicle && blockedLine(COPTER_OR_PLANE_ONLY)}
+      ${security.otherVehicle && notice(COPTER_OR_PLANE_ONLY)}
       ${
         fields.length > 0
           ? fieldRows(fields.map(field => rule(field, isLocked)))

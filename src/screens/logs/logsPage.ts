@@ -2,7 +2,6 @@
 import type { OnboardLogEntry } from "../../contracts/services"
 import type { TlogSnapshot } from "../../runtime/TlogRecorder"
 import {
-  blockedLine,
   button,
   type Column,
   type Content,
@@ -10,14 +9,13 @@ import {
   chip,
   dataTable,
   dock,
-  feedbackLine,
+  type Feedback,
   fieldRows,
   html,
   livePart,
   type Markup,
   pageHead,
   progress,
-  rebootLine,
   switchBox,
   type TableRow,
 } from "../../ui/kit"
@@ -56,11 +54,11 @@ export function logsPage(view: LogsView): Markup {
     ${tlogCard(view.tlog)}
     ${settingsCard(logs)}
     ${logsCard(view)}
-    ${dock(
-      blockedLine(logs.blocked),
-      logs.rebootRequired && rebootLine("配置已更改，请重启飞控使相关记录选项生效。"),
-      feedback(view),
-    )}`
+    ${dock({
+      reboot: logs.rebootRequired && "配置已更改，请重启飞控使相关记录选项生效。",
+      blocked: logs.blocked,
+      ...feedback(view),
+    })}`
 }
 
 function tlogCard({ connected, active, busy, pending, frames, bytes, error, message }: TlogSnapshot): Markup {
@@ -158,7 +156,7 @@ export function downloadProgress({ status, progress: done, downloadId }: LogReco
 }
 
 /** A written setting shows itself in its control. */
-function feedback({ logs: { error, message, busy }, failure }: LogsView): Markup {
+function feedback({ logs: { error, message, busy }, failure }: LogsView): Feedback {
   const said = message.includes("已写入并回读确认") ? "" : message
-  return feedbackLine({ error: failure || error, ...(busy ? { progress: said } : { note: said }) })
+  return { error: failure || error, [busy ? "progress" : "note"]: said }
 }

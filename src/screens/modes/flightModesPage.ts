@@ -5,7 +5,6 @@ import { receiverInputChip } from "../../editing/receiverInputChip"
 import {
   type Attributes,
   attributes,
-  blockedLine,
   type Choice,
   type Content,
   card,
@@ -14,7 +13,6 @@ import {
   chip,
   dataTable,
   dock,
-  feedbackLine,
   html,
   type LiveContents,
   livePart,
@@ -57,9 +55,8 @@ export function flightModesPage(
     ${pageHead("飞行模式", "FLIGHT MODES", "", receiverInputChip(fresh))}
     <div class="stack modes">${armingCard(page)} ${slotCard(page)} ${functionCard(page)}</div>
     ${dock(
-      blockedLine(blocked),
+      { ...modes, error: failure || modes.error },
       !blocked && conflict && notice(conflict, { tone: "warning", attributes: { "data-row": "conflict" } }),
-      feedbackLine({ ...modes, error: failure || modes.error }),
     )}`
 }
 

@@ -5,14 +5,12 @@ import { copterDocs } from "../../basics/outsideAddresses"
 import type { ParameterOption } from "../../contracts/profiles"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
-  blockedLine,
   button,
   type Content,
   card,
   dock,
   emptyState,
   externalLink,
-  feedbackLine,
   fieldRow,
   fieldRows,
   html,
@@ -56,14 +54,12 @@ export function networkPage(
     ${pageHead("网络", "NETWORK", "", html`<div class="actions">${link}</div>`)}
     <p class="hint">网络参数修改后需重启飞控。建议通过 USB 配置，以便更改地址后恢复连接；重启后使用底部“重新读取”加载参数。</p>
     ${body}
-    ${dock(
-      network.supported && blockedLine(network.otherVehicle ? COPTER_OR_PLANE_ONLY : waitingText),
-      feedbackLine({
-        error: failure || network.error,
-        progress: busy ? "正在写入并回读…" : "",
-        note: network.notice,
-      }),
-    )}`
+    ${dock({
+      blocked: network.supported && (network.otherVehicle ? COPTER_OR_PLANE_ONLY : waitingText),
+      error: failure || network.error,
+      progress: busy ? "正在写入并回读…" : "",
+      note: network.notice,
+    })}`
 }
 
 function addresses(form: Form): Markup {

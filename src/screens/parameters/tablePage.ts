@@ -6,10 +6,10 @@ import {
   button,
   checkBox,
   chip,
+  dock,
   html,
   icon,
   type Markup,
-  notice,
   selectField,
   textField,
 } from "../../ui/kit"
@@ -33,7 +33,6 @@ export function tablePage(
     ${pageHead("参数表", "PARAMETER TABLE", "", chip(describeTable(table), table.connected && table.complete ? "accent" : "plain"))}
     ${tools(table, view)}
     ${actions(table)}
-    ${missingParameters(table)}
     <div class="parameter-columns">
       <section class="card parameter-directory" data-folded="${String(!view.isDirectoryOpen)}">
         <header class="card-head">
@@ -44,7 +43,8 @@ export function tablePage(
       </section>
       ${results(page, view)}
     </div>
-    ${feedback(table, localError)}`
+    ${missingParameters(table)}
+    ${dock({ ...table, error: localError || table.error })}`
 }
 
 const directoryButton = ({ isDirectoryOpen }: ParametersPageState): Markup =>
@@ -107,13 +107,7 @@ function actions(table: ParameterTableSnapshot): Markup {
     </div>`
 }
 
-/** At the foot of the page, where it moves nothing when it comes and goes. */
-function feedback({ error, progress, note, blocked }: ParameterTableSnapshot, localError: string): Markup {
-  const trouble = localError || error
-  const text = trouble || progress || note || blocked
-  return html`${text && notice(text, { tone: trouble ? "trouble" : "plain" })}`
-}
-
+/** Below the table, where it moves nothing when it comes. */
 function missingParameters({ pendingMissing, blocked, busy }: ParameterTableSnapshot): Markup {
   if (!pendingMissing) return html``
   const { ids, name } = pendingMissing

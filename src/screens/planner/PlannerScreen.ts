@@ -7,13 +7,12 @@ import "./planner.css"
 import type { OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
 import type { Scheduler } from "../../contracts/Scheduler"
 import {
-  blockedLine,
   button,
   type Content,
   chip,
   corvanePatchHTML,
   createScreen,
-  feedbackLine,
+  dock,
   html,
   type Markup,
   notice,
@@ -48,7 +47,7 @@ type PartName =
   | "readings"
   | "messages"
   | "control"
-  | "feedback"
+  | "dock"
   | "mapControls"
   | "hud"
   | "mapPanels"
@@ -61,7 +60,6 @@ const FRAME = html`
     <div class="planner-side">
       ${places("head")}
       <div class="planner-cards">${places("flight", "plan", "readings", "messages", "control")}</div>
-      ${places("feedback")}
     </div>
     <section class="card planner-map">
       <header class="card-head">${places("mapControls")}</header>
@@ -71,7 +69,8 @@ const FRAME = html`
         ${places("hud", "mapPanels")}
       </div>
     </section>
-  </div>`
+  </div>
+  ${places("dock")}`
 
 const REPLACEMENT_NOTICE = notice(
   "已解锁的飞控曾失去联系，现在应答的飞控刚重启或是另一架。请先核对是哪一架；确认前不会发送任何指令。",
@@ -159,16 +158,13 @@ class PlannerScreen {
     if (error !== this.#error && this.#error === this.screen.failure()) this.screen.clearFailure()
     this.#error = error
     return {
-      head: [
-        pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`)),
-        replaced && REPLACEMENT_NOTICE,
-      ],
-      flight: connected && (otherVehicle ? blockedLine(COPTER_OR_PLANE_ONLY) : flight.markup(snapshot)),
+      head: pageHead("飞行概览", "FLIGHT OVERVIEW", "", chip(`${view.plan.length} 项`)),
+      flight: connected && (otherVehicle ? notice(COPTER_OR_PLANE_ONLY) : flight.markup(snapshot)),
       plan: planCard(view, snapshot),
       readings: connected && telemetry.readingsCard(),
       messages: connected && telemetry.messagesCard(),
       control: connected && desktop && !otherVehicle && control.markup(snapshot),
-      feedback: feedbackLine({ error: this.screen.failure(), note: this.#note }),
+      dock: dock({ error: this.screen.failure(), note: this.#note }, replaced && REPLACEMENT_NOTICE),
       mapControls: map.controls(),
       hud: connected && hud.markup(),
       mapPanels: map.panels(view),

@@ -3,11 +3,9 @@ import "./ports.css"
 import type { PageView } from "../../contracts/pages"
 import { askInSession } from "../../editing/askInSession"
 import {
-  blockedLine,
   button,
   createScreen,
   dock,
-  feedbackLine,
   html,
   type Markup,
   pageHead,
@@ -36,10 +34,7 @@ export function createPortsScreen(
       return html`
         ${head(snapshot, enabledOnly)}
         ${portTable(snapshot, enabledOnly)} ${passthrough.draw(snapshot)}
-        ${dock(
-          blockedLine(snapshot.blocked),
-          feedbackLine({ ...snapshot, error: screen.failure() || snapshot.error }),
-        )}`
+        ${dock({ ...snapshot, error: screen.failure() || snapshot.error })}`
     },
     shown: () => {
       setPageActive(true)

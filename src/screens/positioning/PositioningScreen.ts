@@ -7,14 +7,13 @@ import { sameItems } from "../../basics/records"
 import type { PageView } from "../../contracts/pages"
 import { askInSession } from "../../editing/askInSession"
 import {
-  blockedLine,
   button,
   corvanePatchHTML,
   createScreen,
   dialogs,
+  dock,
   type EventElement,
   externalLink,
-  feedbackLine,
   html,
   type Markup,
   notice,
@@ -102,7 +101,7 @@ export class PositioningScreen implements PageView {
 
   #draw(): Markup {
     const now = this.#positioning.getSnapshot()
-    const parameters = [now.otherVehicle && blockedLine(COPTER_OR_PLANE_ONLY), PARAMETER_AREA]
+    const parameters = [now.otherVehicle && notice(COPTER_OR_PLANE_ONLY), PARAMETER_AREA]
     const cards =
       this.#page === "rtk"
         ? [gpsCards(now), this.#injection.draw(now), parameters]
@@ -111,9 +110,12 @@ export class PositioningScreen implements PageView {
     const outcome = now.notice === WRITTEN ? { note: now.notice } : { progress: now.notice }
     return html`
       ${this.#page === "rtk" ? rtkHead() : remoteIdHead()}
-      ${now.interruption && notice(now.interruption, { tone: "warning", attributes: { "data-row": "interruption" } })}
       <div class="stack positioning">${cards}</div>
-      ${feedbackLine({ error: this.#screen.failure() || now.error, ...outcome })}`
+      ${dock(
+        { error: this.#screen.failure() || now.error, ...outcome },
+        now.interruption &&
+          notice(now.interruption, { tone: "warning", attributes: { "data-row": "interruption" } }),
+      )}`
   }
 
   #drawn(root: HTMLElement): void {

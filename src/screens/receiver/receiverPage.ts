@@ -2,7 +2,6 @@
 
 import { receiverInputChip } from "../../editing/receiverInputChip"
 import {
-  blockedLine,
   button,
   type Content,
   card,
@@ -10,7 +9,6 @@ import {
   checkBox,
   dataTable,
   dock,
-  feedbackLine,
   html,
   type LiveContents,
   livePart,
@@ -65,10 +63,10 @@ export function receiverPage(receiver: ReceiverSnapshot, view: ReceiverView): Ma
         ${mappingCard(receiver, view.mapping, isLocked)}
         ${configurationCard(receiver.configuration, isLocked, view.wantsCustomPin)}
       </div>
-      ${armingNotice(receiver)} ${wizardCard(receiver)}
+      ${wizardCard(receiver)}
       ${channelCard(receiver, isLocked)}
     </div>
-    ${dock(blockedLine(blocked), feedbackLine({ ...receiver, error: view.failure || receiver.error }))}`
+    ${dock({ ...receiver, error: view.failure || receiver.error }, armingNotice(receiver))}`
 }
 
 /** The vehicle refuses to arm although no wizard is open. */

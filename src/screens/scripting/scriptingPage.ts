@@ -1,7 +1,6 @@
 // The markup of the Lua screen: the script engine's switches, the library, and the scripts on the vehicle.
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import {
-  blockedLine,
   button,
   type Choice,
   type Column,
@@ -9,13 +8,11 @@ import {
   chip,
   dataTable,
   dock,
-  feedbackLine,
   fileChooser,
   html,
   type Markup,
   notice,
   pageHead,
-  rebootLine,
   selectField,
   switchBox,
   textField,
@@ -57,19 +54,20 @@ export function scriptingPage(
   return html`
     ${pageHead("Lua 脚本", "LUA SCRIPTING")}
     ${engineBar(scripts, disabled)}
-    ${scripts.storageError && notice(scripts.storageError, { tone: "trouble", attributes: { role: "alert" } })}
     <div class="scripts">
       ${libraryCard(scripts, choices, disabled)}
       <div class="stack">${uploadCard(disabled)}${installedCard(scripts, choices, disabled)}</div>
     </div>
     ${dock(
-      blockedLine(scripts.blocked),
-      scripts.rebootRequired && rebootLine("Lua 开关已更改，请重启飞控使其生效。"),
-      feedbackLine({
+      {
+        reboot: scripts.rebootRequired && "Lua 开关已更改，请重启飞控使其生效。",
+        blocked: scripts.blocked,
         error: failure || scripts.error,
         progress: scripts.busy && `正在${scripts.busy}…`,
         note: scripts.notice,
-      }),
+      },
+      scripts.storageError &&
+        notice(scripts.storageError, { tone: "trouble", attributes: { role: "alert" } }),
     )}`
 }
 

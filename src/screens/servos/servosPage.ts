@@ -4,19 +4,16 @@ import { shortestValueText } from "../../parameters/values"
 import type { OutputAssignment } from "../../runtime/outputs/outputMapping"
 import {
   attributes,
-  blockedLine,
   button,
   type Content,
   chip,
   dock,
   externalLink,
-  feedbackLine,
   html,
   livePart,
   type Markup,
   pageHead,
   parameterControl,
-  rebootLine,
 } from "../../ui/kit"
 import type { ServoConfigurationSnapshot } from "./ServoConfigurationController"
 import type { LiveServo, ServoField, ServoOutputRow } from "./servoRows"
@@ -50,11 +47,11 @@ export function servosPage(servos: ServoConfigurationSnapshot, failure: string):
       <thead><tr>${COLUMNS.map(title => html`<th scope="col">${title}</th>`)}</tr></thead>
       ${tableBody(servos)}
     </table></div>
-    ${dock(
-      blockedLine(servos.blocked),
-      servos.rebootRequired && rebootLine("功能分配已修改，请重启飞控使其生效。"),
-      feedbackLine({ ...servos, error: failure || servos.error }),
-    )}`
+    ${dock({
+      ...servos,
+      reboot: servos.rebootRequired && "功能分配已修改，请重启飞控使其生效。",
+      error: failure || servos.error,
+    })}`
 }
 
 function tableBody({ rows, timerGroups: { groups }, blocked, busy }: ServoConfigurationSnapshot): Content {

@@ -7,10 +7,10 @@ import {
   type Content,
   checkBox,
   createScreen,
+  dock,
   emptyState,
   html,
   type Markup,
-  notice,
   pageHead,
   type Screen,
 } from "../../ui/kit"
@@ -123,14 +123,13 @@ export class VideoScreen {
 
   #markup(): Markup {
     const streams = this.#store.listVideoStreams()
-    const failure = this.#screen.failure()
     return html`
       ${pageHead("视频流", "RTSP VIDEO", "", this.#toolbar())}
       ${this.#relay.markup()}
-      ${failure && notice(failure, { tone: "trouble", attributes: { id: "video-notice" } })}
       <p class="hint">按视频源原始分辨率与帧率播放；窗口尺寸仅影响显示大小。</p>
       ${streams.length === 0 && emptyState("尚未配置视频流。点击“添加视频流”开始。", { icon: "video" })}
-      <div class="video-cards">${streams.map(stream => streamCard(stream, this.#store.drafts.get(stream.id) ?? {}))}</div>`
+      <div class="video-cards">${streams.map(stream => streamCard(stream, this.#store.drafts.get(stream.id) ?? {}))}</div>
+      ${dock({ error: this.#screen.failure() })}`
   }
 
   #toolbar(): Markup {

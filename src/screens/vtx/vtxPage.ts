@@ -6,13 +6,11 @@ import type { VtxBand } from "../../contracts/services"
 import { READ_AGAIN_HINT } from "../../editing/vehicleFacts"
 import { createDefaultVtxTable, MAX_CHANNELS } from "../../runtime/vtx/bands"
 import {
-  blockedLine,
   button,
   type Content,
   card,
   chip,
   dock,
-  feedbackLine,
   fieldRow,
   fieldRows,
   foldCard,
@@ -22,7 +20,6 @@ import {
   parameterControl,
   parameterRow,
   reading,
-  rebootLine,
   selectField,
   switchBox,
 } from "../../ui/kit"
@@ -75,11 +72,13 @@ export function vtxPage(vtx: Vtx, failure: string): Markup {
   return html`
     ${pageHead("VTX 图传", "VIDEO TRANSMITTER")}
     ${tableCard(vtx)} ${vtx.configurationAvailable && settingsCard(vtx)}
-    ${dock(
-      blockedLine(vtx.blocked),
-      vtx.rebootRequired && rebootLine("图传控制已更改，请重启飞控使其生效。"),
-      feedbackLine({ error, progress: vtx.progress || hint, note: vtx.note }),
-    )}`
+    ${dock({
+      reboot: vtx.rebootRequired && "图传控制已更改，请重启飞控使其生效。",
+      blocked: vtx.blocked,
+      error,
+      progress: vtx.progress || hint,
+      note: vtx.note,
+    })}`
 }
 
 function tableCard(vtx: Vtx): Markup {

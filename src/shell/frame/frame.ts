@@ -16,7 +16,7 @@ export function shellFrame(version: string): Markup {
     <div class="workspace">
       <aside class="sidebar"><nav id="navigation" aria-label="模块导航"></nav></aside>
       <main id="main" tabindex="-1">
-        <div id="notice" aria-live="polite"></div>
+        <div id="notice" class="dock" aria-live="polite"></div>
         <div id="content"></div>
       </main>
     </div>

@@ -3,7 +3,6 @@ import { drawCorvaneAttitude } from "../attitudeDial"
 import {
   askText,
   bitMenu,
-  blockedLine,
   button,
   card,
   changeList,
@@ -13,8 +12,8 @@ import {
   createScreen,
   dataTable,
   dialogs,
+  dock,
   emptyState,
-  feedbackLine,
   fieldRow,
   fieldRows,
   fileChooser,
@@ -28,7 +27,6 @@ import {
   progress,
   radioGroup,
   reading,
-  rebootLine,
   selectField,
   slider,
   switchBox,
@@ -98,8 +96,6 @@ const SECTIONS: Readonly<Record<string, () => Markup>> = { settings, editing, da
 function editing(): Markup {
   const bits = { options: SOURCES, bitmask: true }
   return html`
-    ${blockedLine("飞控已解锁，请先上锁。")}
-    ${rebootLine("部分参数需重启飞控后生效。", button("重启飞控"))}
     ${card(
       { title: "参数控件", icon: "sliders" },
       fieldRows(
@@ -145,7 +141,7 @@ function editing(): Markup {
         }),
       )}
     </div>
-    ${feedbackLine({ note: "已写入并回读确认 2 项。" })}`
+    ${dock({ reboot: "部分参数需重启飞控后生效。", blocked: "飞控已解锁，请先上锁。", note: "已写入并回读确认 2 项。" })}`
 }
 
 function instruments(): Markup {

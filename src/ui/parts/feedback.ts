@@ -9,34 +9,33 @@ export type Feedback = {
   readonly error?: string | undefined
   readonly progress?: string | undefined
   readonly note?: string | undefined
-  /** Such as the button that stops a run. */
-  readonly actions?: Content
 }
 
-/**
- * The first of error, progress and note that says something. Directly in a page it stays at the window's lower
- * edge, wherever it stands in the markup: it is seen from any scroll position, and nothing moves when it comes.
- */
-export function feedbackLine({ error, progress, note, actions }: Feedback): Markup {
+/** The first of error, progress and note that says something. */
+export function feedbackLine({ error, progress, note }: Feedback): Markup {
   const text = error || progress || note
   const tone = error ? "trouble" : progress ? "pending" : "accent"
-  return html`<div class="feedback-line" aria-live="polite">${text && notice(text, { tone, actions })}</div>`
+  return html`<div class="feedback-line" aria-live="polite">${text && notice(text, { tone })}</div>`
+}
+
+export type DockLines = Feedback & {
+  /** What was written takes effect only after a restart. */
+  readonly reboot?: string | false | undefined
+  /** The text of a guard: why nothing can be changed right now. Unsaid while the user can go on all the same. */
+  readonly blocked?: string | false | undefined
 }
 
 /**
- * The page's last part, for all that comes and goes by itself: one line above the other at the window's lower edge. So
- * nothing moves under the hand that goes on.
+ * All that a page says by itself. It stands in room that is kept for it at the window's lower edge, wherever it stands
+ * in the markup: so nothing moves under the hand, and nothing is covered. `first` is what this page alone has to say.
  */
-export const dock = (...lines: readonly Content[]): Markup => html`<div class="dock">${lines}</div>`
-
-/** The text of a guard: why nothing can be changed right now. Nothing while it is empty, or the user can go on. */
-export function blockedLine(text: string): Content {
-  return text && !areControlsKeptOpen() && notice(text, { attributes: { "data-row": "blocked" } })
-}
-
-/** What was written takes effect only after a restart. */
-export function rebootLine(text: string, actions?: Content): Markup {
-  return notice(text, { tone: "warning", actions, attributes: { "data-row": "reboot" } })
+export function dock({ reboot, blocked, ...feedback }: DockLines, ...first: readonly Content[]): Markup {
+  return html`<div class="dock">
+    ${first}
+    ${reboot && notice(reboot, { tone: "warning", attributes: { "data-row": "reboot" } })}
+    ${blocked && !areControlsKeptOpen() && notice(blocked, { attributes: { "data-row": "blocked" } })}
+    ${feedbackLine(feedback)}
+  </div>`
 }
 
 export type Change = {

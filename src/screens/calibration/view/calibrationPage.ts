@@ -6,11 +6,12 @@ import {
   type Content,
   card,
   chip,
+  type DockLines,
+  dock,
   emptyState,
   html,
   icon,
   type Markup,
-  notice,
   pageHead,
 } from "../../../ui/kit"
 import { needsAccelerometer } from "../CalibrationController"
@@ -49,7 +50,6 @@ const VERDICT_LABELS = {
 
 export function calibrationPage(view: View, failure: string): Markup {
   const open = CALIBRATION_TOOLS.find(({ tool }) => tool === view.tool)
-  const error = failure || view.error
   const verdict =
     view.accelVerdict === "calibrated" ? chip("加速度计 · 已校准", "accent") : chip("加速度计未校准")
   return html`
@@ -57,9 +57,10 @@ export function calibrationPage(view: View, failure: string): Markup {
     <div class="calibration">
       <div class="card tool-list" role="group" aria-label="传感器校准次级目录">${CALIBRATION_TOOLS.map(entry => toolEntry(view, entry))}</div>
       <div class="stack work-area" tabindex="-1" data-row="${view.tool}">
-        ${open ? [toolHead(view, open.label, error), open.draw(view)] : noTool(error)}
+        ${open ? [toolHead(view, open.label), open.draw(view)] : NO_TOOL}
       </div>
-    </div>`
+    </div>
+    ${dock({ ...feedback(view), error: failure || view.error })}`
 }
 
 function toolEntry(view: View, { tool, number, label }: ToolEntry): Markup {
@@ -78,27 +79,20 @@ function toolEntry(view: View, { tool, number, label }: ToolEntry): Markup {
   return html`<button type="button" id="open-${tool}"${attributes(own)}><i>${number}</i><span>${label}<small>${state}</small></span></button>`
 }
 
-function noTool(error: string): Markup {
-  return html`
-    ${error && notice(error, { tone: "warning", attributes: { role: "alert" } })}
-    ${card({ title: "传感器校准", icon: "compass" }, emptyState("从左侧目录选择校准项目。", { icon: "accel" }))}`
-}
+const NO_TOOL = card(
+  { title: "传感器校准", icon: "compass" },
+  emptyState("从左侧目录选择校准项目。", { icon: "accel" }),
+)
 
-/** The line keeps its place while it has nothing to say, so that no button moves under the user's hand. */
-function toolHead(view: View, label: string, error: string): Content {
-  const text = error || noticeText(view)
+function toolHead(view: View, label: string): Content {
   // Beside a calibration that still runs, the button would say that this one is complete.
   const offersReboot = view.rebootRequired && !view.locked && !view.active
-  return html`
-    <header class="tool-head">
-      <h2>${label}</h2>
-      <div id="calibration-notice" aria-live="polite">${text && notice(text, { tone: error ? "warning" : "plain" })}</div>
-      ${offersReboot && rebootButton(view)}
-    </header>`
+  return html`<header class="tool-head"><h2>${label}</h2>${offersReboot && rebootButton(view)}</header>`
 }
 
-function noticeText(view: View): string {
+function feedback(view: View): DockLines {
   const { restarting, ready, note, readinessReason } = view
-  if (restarting) return note
-  return linkText(view, "连接已断开，请使用右上角控件重新连接。") || (ready ? note : readinessReason)
+  if (restarting) return { progress: note }
+  const blocked = linkText(view, "连接已断开，请使用右上角控件重新连接。")
+  return blocked || !ready ? { blocked: blocked || readinessReason } : { note }
 }

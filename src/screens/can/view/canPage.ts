@@ -2,12 +2,12 @@
 import type { CanFirmwareUpdate, CanNode } from "../../../contracts/services"
 import { isUpdateRunning } from "../../../runtime/can/NodeFirmwareUpdate"
 import {
-  blockedLine,
   button,
   card,
   chip,
   dataTable,
-  feedbackLine,
+  dock,
+  type Feedback,
   html,
   type Markup,
   pageHead,
@@ -24,15 +24,13 @@ import { nodeDetails } from "./nodeDetails"
 const NOT_FORWARDING = { idle: "尚未开启 CAN 转发", requesting: "等待确认…", stopping: "停止中…" }
 
 export function canPage(view: CanView, failure: string): Markup {
-  const { live, choices } = view
+  const { live } = view
   return html`
     ${pageHead("DroneCAN / UAVCAN", "CAN BUS", "", html`${statusChip(view)}${toolbar(view)}`)}
     <p class="hint">通过当前 MAVLink 连接访问 DroneCAN（UAVCAN v0）设备。MAVLink 连接及飞控已读取数据保持；离开页面自动停止转发。</p>
-    ${feedback(view, failure)}
-    ${choices.paused && blockedLine("已暂停展示，接收继续；继续展示后才能修改节点。")}
-    ${live.armed && blockedLine("飞控已解锁，仅允许查看。")}
     ${live.bus.firmwareUpdate && firmwareCard(live.bus.firmwareUpdate)}
-    <div class="can">${nodeList(view)}<div class="can-details">${nodeDetails(view)}</div></div>`
+    <div class="can">${nodeList(view)}<div class="can-details">${nodeDetails(view)}</div></div>
+    ${dock({ blocked: blockedBy(view), ...feedback(view, failure) })}`
 }
 
 function statusChip({ live, shown }: CanView): Markup {
@@ -63,10 +61,15 @@ function toolbar({ live, shown, isBusy, choices }: CanView): Markup {
     </div>`
 }
 
-function feedback({ live }: CanView, failure: string): Markup {
+function blockedBy({ live, choices }: CanView): string {
+  if (live.armed) return "飞控已解锁，仅允许查看。"
+  return choices.paused ? "已暂停展示，接收继续；继续展示后才能修改节点。" : ""
+}
+
+function feedback({ live }: CanView, failure: string): Feedback {
   const text = live.notice === CONNECTION_ENDED ? "" : live.notice
   const error = failure || live.error || live.bus.error
-  return feedbackLine(live.pending || !live.connected ? { error, progress: text } : { error, note: text })
+  return { error, [live.pending || !live.connected ? "progress" : "note"]: text }
 }
 
 function firmwareCard(update: CanFirmwareUpdate): Markup {

@@ -8,14 +8,12 @@ import {
   CALM_PERIOD_MS,
   checkBox,
   createScreen,
+  type DockLines,
   dock,
-  type Feedback,
-  feedbackLine,
   html,
   type Markup,
   notice,
   pageHead,
-  rebootLine,
   type Screen,
 } from "../../../ui/kit"
 import type { MotorMixingController } from "../MotorMixingController"
@@ -107,7 +105,7 @@ function motorPage(motors: MotorMixingSnapshot, page: PageState, failure: string
     <div class="motors stack" tabindex="-1">${picked ? framePicker(motors, picked) : mainView(motors, page)}</div>
     ${dock(
       feedback(motors, page, failure),
-      motors.rebootRequired && rebootLine("配置需重启后生效。", restart),
+      motors.rebootRequired && notice("配置需重启后生效。", { tone: "warning", actions: restart }),
     )}`
 }
 
@@ -121,16 +119,12 @@ function mainView(motors: MotorMixingSnapshot, page: PageState): Markup {
     ${liveCard(motors)} ${protocolCard(motors, page)}`
 }
 
-/** Also what blocks the screen stands at its lower edge: a line at the top would move the stop with every test. */
-function feedback(motors: MotorMixingSnapshot, page: PageState, failure: string): Markup {
+function feedback(motors: MotorMixingSnapshot, page: PageState, failure: string): DockLines {
   const unlessCaptured = (text: string) =>
     page.protocolFeedback.progress || text === page.captured ? "" : text
-  const said: Feedback = {
+  return {
+    blocked: reasonToShow(motors.blocked),
     error: reasonToShow(failure || unlessCaptured(motors.error)),
     note: unlessCaptured(motors.note),
   }
-  const blocked = reasonToShow(motors.blocked)
-  return !said.error && blocked
-    ? html`<div class="feedback-line">${notice(blocked)}</div>`
-    : feedbackLine(said)
 }

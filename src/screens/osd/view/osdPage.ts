@@ -1,6 +1,6 @@
 // The whole page: picture and settings at the left, the elements at the right.
 import { READ_AGAIN_HINT } from "../../../editing/vehicleFacts"
-import { button, type Content, feedbackLine, html, type Markup, pageHead } from "../../../ui/kit"
+import { button, type Content, dock, type Feedback, html, type Markup, pageHead } from "../../../ui/kit"
 import type { OsdConfigurationSnapshot } from "../OsdConfigurationController"
 import { elementList } from "./elementList"
 import { previewCard } from "./previewCard"
@@ -18,7 +18,7 @@ export function renderOsdPage(osd: OsdConfigurationSnapshot, choices: OsdChoices
       </div>
       ${elementList(shown, choices, canRead)}
     </div>
-    ${feedback(osd, shown, failure)}`
+    ${dock(feedback(osd, shown, failure))}`
 }
 
 function headButtons(osd: OsdConfigurationSnapshot, { locked }: ShownScreen, canRead: boolean): Content {
@@ -34,11 +34,11 @@ function headButtons(osd: OsdConfigurationSnapshot, { locked }: ShownScreen, can
   ]
 }
 
-function feedback(osd: OsdConfigurationSnapshot, { field }: ShownScreen, failure: string): Markup {
+function feedback(osd: OsdConfigurationSnapshot, { field }: ShownScreen, failure: string): Feedback {
   const state = osd.progress || osd.blocked
   const lacksScreens = osd.screens.length === 0 && Boolean(field("OSD_TYPE")?.current)
-  return feedbackLine({
+  return {
     error: failure || osd.error || (state ? "" : osd.planError),
     progress: state || (lacksScreens ? READ_AGAIN_HINT : ""),
-  })
+  }
 }

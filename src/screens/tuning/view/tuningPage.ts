@@ -2,17 +2,7 @@
 
 import { ARDUPILOT_SOURCES, copterDocs, planeDocs } from "../../../basics/outsideAddresses"
 import { COPTER_OR_PLANE_ONLY } from "../../../editing/guards"
-import {
-  blockedLine,
-  type Content,
-  dock,
-  feedbackLine,
-  html,
-  type Markup,
-  pageHead,
-  rebootLine,
-  tabs,
-} from "../../../ui/kit"
+import { type Content, dock, html, type Markup, notice, pageHead, tabs } from "../../../ui/kit"
 import { groupCard } from "./groupCard"
 import { initialAssistant } from "./initialAssistant"
 import { type PageState, TUNING_TABS, type TuningView } from "./pageState"
@@ -34,10 +24,10 @@ const BODIES: Readonly<Record<PageState["tab"], (view: TuningView) => Content>> 
 }
 
 export function tuningPage(view: TuningView, failure: string): Markup {
-  const { blocked, rebootRequired, notice, busy, error } = view.tuning
+  const { blocked, rebootRequired, busy, error } = view.tuning
   const { tab } = view.state
   const head = pageHead("BASIC 调试", "TUNING")
-  if (blocked === COPTER_OR_PLANE_ONLY) return html`<div class="tuning">${head}${blockedLine(blocked)}</div>`
+  if (blocked === COPTER_OR_PLANE_ONLY) return html`<div class="tuning">${head}${notice(blocked)}</div>`
   // A run that fails tells its cause, and the controller the same with how far it came.
   const shownError = error.includes(failure) ? error : failure
   return html`
@@ -45,13 +35,14 @@ export function tuningPage(view: TuningView, failure: string): Markup {
       ${head}
       ${tabs("调试页面", TUNING_TABS, tab, `tuning-${tab}`)}
       <div class="stack" id="tuning-${tab}" role="tabpanel" aria-labelledby="tab-${tab}">${BODIES[tab](view)}</div>
-      ${dock(
-        rebootRequired && rebootLine("部分设置需要重启飞控后生效。"),
-        blockedLine(blocked),
-        feedbackLine({ error: shownError, [busy ? "progress" : "note"]: notice }),
-        reviewHead(view),
-      )}
+      ${reviewHead(view)}
       ${reviewTable(view)}
+      ${dock({
+        reboot: rebootRequired && "部分设置需要重启飞控后生效。",
+        blocked,
+        error: shownError,
+        [busy ? "progress" : "note"]: view.tuning.notice,
+      })}
     </div>`
 }
 
