@@ -1,18 +1,14 @@
 // Every question that must be answered before the program acts. Only one is open at a time: a second one is
 // answered "no" at once, and callers take that as a refusal.
-import { sleep } from "../basics/deadlines"
 import type { ConfirmOptions, Dialogs } from "../contracts/pages"
 import { html } from "./html"
 import { type Modal, openModal } from "./modal"
 
 let open: Modal | undefined
-/** Hears of a question that nobody is asked. */
-let refuse: (() => void) | undefined
 
 export const dialogs: Dialogs = {
   confirm(message, options = {}) {
-    refuse?.()
-    if (refuse || open || options.signal?.aborted) return Promise.resolve(false)
+    if (open || options.signal?.aborted) return Promise.resolve(false)
     return new Promise(resolve => {
       open = ask(message, options, answer => {
         open = undefined
@@ -24,23 +20,6 @@ export const dialogs: Dialogs = {
   cancel() {
     open?.close()
   },
-}
-
-/**
- * For what a page that was left has still to do: whatever it asks as it begins is answered "no". Answers whether it went
- * without a question.
- */
-export async function beginUnasked(begin: () => Promise<void>): Promise<boolean> {
-  let isAsking = false
-  refuse = () => {
-    isAsking = true
-  }
-  const done = begin()
-  // Who writes asks before he waits for anything else.
-  await sleep(0)
-  refuse = undefined
-  await done
-  return !isAsking
 }
 
 function ask(message: string, options: ConfirmOptions, answered: (answer: boolean) => void): Modal {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { userEvent } from "vitest/browser"
+import { page, userEvent } from "vitest/browser"
 import { sleep } from "../basics/deadlines"
-import { button, createScreen, dialogs, feedbackLine, html, type Screen, switchBox, textField } from "./kit"
+import { button, createScreen, feedbackLine, html, type Screen, switchBox, textField } from "./kit"
 
 let screen: Screen
 let main: HTMLElement
@@ -45,7 +45,7 @@ beforeEach(() => {
     actions: {
       "change #rate": ({ value }) => write(`rate ${value}`),
       "change #on": async ({ checked = false }) => {
-        if (facts.asks && !(await dialogs.confirm("?"))) return
+        if (facts.asks && !(await screen.ask("?"))) return
         await write(`on ${checked}`)
         isOn = checked
       },
@@ -79,7 +79,6 @@ test.each<[string, () => void]>([
   ["the vehicle is armed", () => Object.assign(facts, { blocked: true })],
   ["the vehicle falls silent for a moment", () => loseVehicle()],
   ["the button says something else", () => Object.assign(facts, { label: "启用" })],
-  ["the value is refused", () => finishWrite(new Error("飞控拒绝。"))],
   ["it takes three seconds", () => vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3000)],
   ["the page is left", () => screen.unmount()],
 ])("a button that was pressed while a value was written does nothing once %s", async (_name, happen) => {
@@ -100,27 +99,30 @@ test("a switch that is put back while another value is written is left alone", a
   expect([begun, trouble()]).toEqual([["rate 12"], ""])
 })
 
-test("when a value is refused, its page says that those after it were not written either", async () => {
+test("each value stands for itself, and what is said of one that was refused stays", async () => {
   await enterRate("12")
   find("#on").click()
   find("#off").click()
   finishWrite(new Error("飞控拒绝。"))
-  await expect.poll(trouble).toBe("飞控拒绝。其后的操作未执行，请重试。")
-  expect([begun, find("#on").checked]).toEqual([["rate 12"], false])
+  for (const count of [2, 3]) {
+    await expect.poll(() => begun.length).toBe(count)
+    finishWrite()
+  }
+  await expect.poll(() => find("#on").matches("[aria-disabled]")).toBe(false)
+  expect([begun, find("#rate").value, trouble()]).toEqual([["rate 12", "on true", "off"], "10", "飞控拒绝。"])
 })
 
-test.each([
-  ["is written", false, ["rate 12", "on true"], 0],
-  ["is not written when that raises a question, and the user is told", true, ["rate 12"], 1],
-])("a value that waits when the page is left %s", async (_name, asks, expected, notices) => {
-  facts.asks = asks
+test("a page that is left writes what waits, asks what must be asked, and tells elsewhere what has failed", async () => {
+  facts.asks = true
   await enterRate("12")
   find("#on").click()
   screen.unmount()
+  finishWrite(new Error("飞控拒绝。"))
+  await userEvent.click(page.getByRole("button", { name: "确认" }))
+  await expect.poll(() => begun).toEqual(["rate 12", "on true"])
   finishWrite()
-  const told = () => document.querySelectorAll(".file-notice").length
-  await expect.poll(() => [begun, told()]).toEqual([expected, notices])
-  expect(document.querySelector("dialog")).toBeNull()
+  await expect.poll(() => screen.left().aborted).toBe(true)
+  expect(document.querySelector(".file-notice")?.textContent).toContain("飞控拒绝。")
 })
 
 test("where something dangerous can be stopped, nothing waits", async () => {

@@ -1,151 +1,250 @@
-// Whoever enters a value goes on to the next control at once, while that value is still being written. So meanwhile
-// no drawing disables a control, and what is done with one that the page can't take yet waits, in order. When its turn
-// comes, the page is drawn anew, and what it no longer offers is not done: the vehicle may be another by then, or armed.
-// The user is told of whatever is not done. A value is also written when he has left the page, unless that raises a
-// question: nobody would know what it is about.
-import { sleep } from "../basics/deadlines"
-import { beginUnasked } from "./dialogs"
+// Whoever enters a value goes on to the next control at once, while that value is still being written. So what is
+// entered stands in a list until the page has shown what became of it. Each entry begins as soon as the page can take
+// it, in order, and each stands for itself: that one fails, or that the page is left, changes nothing for the others.
+// Whatever fails is told: on the page or, once that is left, in a notice.
+import { errorText } from "../basics/errorText"
 import { showFileNotice } from "./fileNotice"
-import { isAsDrawn, LEFT_OPEN, springBack } from "./patch"
+import { drawWithEntries, isAsDrawn, LEFT_OPEN, springBack } from "./patch"
 import type { EventElement } from "./screen"
-import { isClicking, noteLateStart } from "./secondClick"
-import { countPending, isPending } from "./typedText"
+import { isClicking } from "./secondClick"
 
+const LOOK_PERIOD_MS = 100
 /** Nobody expects a button to do something so much later. */
-const LATE_MS = 2000
-const CLICK_PERIOD_MS = 20
+const LATE_BUTTON_MS = 2000
+/** A page that takes no value for so long will say why, once it is given one. */
+const LATE_VALUE_MS = 10_000
 
 /** What `feedbackLine` says when something has failed. */
 const TROUBLE = ".feedback-line [data-tone=trouble]"
-const OVERTAKEN = "上一项修改未及时完成，或情况有变。"
-const NOT_DONE = "其后的操作未执行，请重试。"
-const NOT_WRITTEN = "离开该页时仍有修改在等待写入，未能写入飞控。请返回该页核对。"
+const NOT_DONE = "上一项修改未及时完成，或情况有变。刚才的操作未执行，请重试。"
 
-/** The screen that is shown. */
 export type EntriesPage = {
   readonly root: HTMLElement
   readonly isShown: () => boolean
   /** Also when it isn't shown any more. */
   readonly draw: () => void
   readonly redraw: () => void
-  /** Never fails itself. */
-  readonly act: (action: () => unknown) => Promise<void>
   /** Whatever waits was meant for a vehicle that is gone, or silent. */
   readonly onVehicleLost: (listener: () => void) => () => void
 }
 
+type Action = (control: EventElement) => unknown
+
+/** What the user has entered: he may have gone on with the control since. */
+type Given = { readonly value: string; readonly checked: boolean }
+
+type Entry = {
+  readonly control: EventElement
+  readonly given: Given
+  readonly action: Action
+  /** False for a button that was pressed while a value was written. */
+  readonly isValue: boolean
+  readonly label: string | null
+  readonly atMs: number
+  phase: "waits" | "runs" | "refused" | "ended"
+}
+
 export class Entries {
   readonly #page: EntriesPage
-  /** Values that are being written, or wait. */
-  #count = 0
-  /** Ends with all that was begun since the first of them. */
-  #line: Promise<unknown> = Promise.resolve()
-  /** What has been dealt with since the last drawing. */
-  #answered: { readonly control: EventElement; readonly given: string }[] = []
+  #list: readonly Entry[] = []
+  /** The words of all that has failed since the user began anew. */
+  #failures: readonly string[] = []
+  #areFailuresTold = true
+  /** What the page said of trouble when it was drawn last. */
+  #trouble = ""
+  #stopLooking: (() => void) | undefined
 
   constructor(page: EntriesPage) {
     this.#page = page
   }
 
-  /** Then a drawing leaves all controls open. */
-  get areWritten(): boolean {
-    return this.#count > 0
+  get failure(): string {
+    return this.#failures.join(" ")
   }
 
-  /** After a drawing, which shows what became of an entry: what was refused springs back, unless the user has gone on. */
-  noteDrawn(): void {
-    for (const { control, given } of this.#answered) {
-      countPending(control, -1)
-      if (!isPending(control) && stateOf(control) === given) springBack(control)
-    }
-    this.#answered = []
+  clearFailure(): void {
+    this.#failures = []
   }
 
-  take(control: EventElement, event: Event, action: () => unknown): void {
+  get isEmpty(): boolean {
+    return this.#list.length === 0
+  }
+
+  /** Runs what a control starts. Never fails itself. */
+  async act(action: () => unknown): Promise<void> {
+    this.#beginAnew()
+    await this.#attempt(action)
+  }
+
+  take(control: EventElement, event: Event, action: Action): void {
     const isValue = isValueEntered(control, event)
-    if (!isValue && !(event.type === "click" && this.areWritten)) void this.#page.act(action)
-    // Whoever presses a button again meanwhile is impatient.
-    else if (!(control instanceof HTMLButtonElement && isPending(control)))
-      void this.#enter(control, isValue, action)
+    if (isValue || (event.type === "click" && this.#isWriting)) this.#enter(control, isValue, action)
+    else void this.act(() => action(control))
   }
 
-  async #enter(control: EventElement, isValue: boolean, action: () => unknown): Promise<void> {
-    const given = stateOf(control)
-    const { act, redraw } = this.#page
-    countPending(control, 1)
-    const done = this.#mustWait(control)
-      ? this.#waitForTurn(control, isValue).then(isMeant => (isMeant ? this.#actLate(action) : undefined))
-      : act(action)
-    // What a button has started may take minutes.
-    this.#line = Promise.all([this.#line, isValue ? done : Promise.race([done, sleep(LATE_MS)])])
-    if (isValue) this.#count++
-    await done
-    if (isValue) this.#count--
-    this.#answered.push({ control, given })
-    redraw()
+  /** An entry ends with the drawing that shows what became of it. What was refused then springs back. */
+  draw(paint: () => void): void {
+    const ended = this.#list.filter(isOver)
+    const drawAll = () =>
+      drawWithEntries(
+        this.#list.map(({ control }) => control),
+        this.#isWriting,
+        paint,
+      )
+    if (ended.some(({ phase }) => phase === "ended")) this.#keepTrouble(drawAll)
+    drawAll()
+    if (!this.isEmpty) this.#trouble = this.#readTrouble()
+    this.#list = this.#list.filter(entry => !ended.includes(entry))
+    for (const { control, given } of ended) {
+      const hasGoneOn = this.#list.some(entry => entry.control === control) || !isGiven(control, given)
+      if (!hasGoneOn) springBack(control)
+    }
+    if (!this.#areFailuresTold && !this.#page.isShown()) {
+      const title = `${this.#page.root.querySelector("h1")?.textContent ?? ""}：修改未写入`
+      showFileNotice({ tone: "trouble", title, text: this.failure })
+    }
+    this.#areFailuresTold = true
   }
 
-  #mustWait(control: EventElement): boolean {
-    if (!this.areWritten) return false
-    // While something is being clicked nothing is drawn, so the page may not know it yet.
-    if (isClicking()) return true
+  // ---- The list
+
+  /** Then a drawing leaves all controls open. */
+  get #isWriting(): boolean {
+    return this.#list.some(({ isValue, phase }) => isValue && phase === "runs")
+  }
+
+  #enter(control: EventElement, isValue: boolean, action: Action): void {
+    const find = (phase: Entry["phase"]) =>
+      this.#list.find(entry => entry.control === control && entry.phase === phase)
+    const [running, replaced] = [find("runs"), find("waits")]
+    this.#list = this.#list.filter(entry => entry !== replaced)
+    // An impatient press, or a switch that was put back.
+    if (running ? isGiven(control, running.given) : replaced && isAsDrawn(control)) return
+    if (this.isEmpty) this.#trouble = this.#readTrouble()
+    const isFree = this.#list.every(isOver) && !control.matches(LEFT_OPEN)
+    if (isFree) this.#beginAnew()
+    const given = givenIn(control)
+    const [label, atMs] = [control.textContent, performance.now()]
+    const entry: Entry = { control, given, action, isValue, label, atMs, phase: "waits" }
+    this.#list = [...this.#list, entry]
+    this.#keepLooking()
+    if (isFree) void this.#begin(entry)
+    else this.#look()
+  }
+
+  async #begin(entry: Entry): Promise<void> {
+    entry.phase = "runs"
+    const isDone = await this.#attempt(() => entry.action(asGiven(entry)))
+    entry.phase = isDone ? "ended" : "refused"
+    this.#look()
+  }
+
+  /** Until the list is empty. */
+  #keepLooking(): void {
+    if (this.#stopLooking) return
+    const timer = setInterval(() => this.#look(), LOOK_PERIOD_MS)
+    const stopWatching = this.#page.onVehicleLost(() =>
+      this.#giveUp(this.#list.filter(({ phase }) => phase === "waits")),
+    )
+    this.#stopLooking = () => {
+      clearInterval(timer)
+      stopWatching()
+      this.#stopLooking = undefined
+    }
+  }
+
+  /** Whether the page can take what waits. */
+  #look(): void {
+    if (this.isEmpty) this.#stopLooking?.()
+    const isWaiting = this.#list.some(({ phase }) => phase === "waits")
+    // What nothing waits for is drawn by itself, unless the page was left.
+    if (!isWaiting && (this.#page.isShown() || !this.#list.every(isOver))) return
+    // While something is pressed nothing moves, and only one question can be asked at a time.
+    if (isClicking() || document.querySelector("dialog[open]")) return
     this.#page.draw()
-    return control.matches(LEFT_OPEN)
+    const next = this.#list.find(entry => entry.phase === "waits" && this.#hasTurn(entry))
+    if (!next) return
+    if (next.isValue || this.#isStillMeant(next)) void this.#begin(next)
+    else this.#giveUp([next])
+    this.#look()
   }
 
-  /** False for what the user no longer wants, or the page no longer offers. */
-  async #waitForTurn(control: EventElement, isValue: boolean): Promise<boolean> {
-    const { root, isShown, draw, onVehicleLost } = this.#page
-    const [sinceMs, before] = [performance.now(), this.#look(control)]
-    let isLost = false
-    const stopWatching = onVehicleLost(() => {
-      isLost = true
-    })
-    await this.#line
-    while (isClicking()) await sleep(CLICK_PERIOD_MS)
-    stopWatching()
-    if (!isValue && !isShown()) return false
-    draw()
-    const now = this.#look(control)
-    // Whoever has changed it since says so himself, and a switch that was put back is as he wants it.
-    if (now.value !== before.value || isAsDrawn(control)) return false
-    const isOffered =
-      root.contains(control) && !control.matches(`:disabled,${LEFT_OPEN}`) && now.label === before.label
-    const isLate = !isValue && performance.now() - sinceMs > LATE_MS
-    // If the entry before has failed, he must see that first.
-    const trouble = now.trouble === before.trouble ? "" : now.trouble
-    if (isOffered && !isLate && !isLost && !trouble) return true
-    await this.#tellNotDone(trouble || OVERTAKEN)
-    return false
+  #hasTurn(entry: Entry): boolean {
+    const isOffered = !entry.control.matches(`:disabled,${LEFT_OPEN}`)
+    return isOffered || (isLate(entry) && !(entry.isValue && this.#isWriting))
   }
 
-  async #actLate(action: () => unknown): Promise<void> {
-    const { isShown, act } = this.#page
-    noteLateStart()
-    if (isShown()) await act(action)
-    else if (!(await beginUnasked(() => act(action)))) await this.#tellNotDone("")
+  #isStillMeant(button: Entry): boolean {
+    return this.#page.isShown() && !isLate(button) && button.control.textContent === button.label
   }
 
-  async #tellNotDone(reason: string): Promise<void> {
-    const { root, isShown, act } = this.#page
-    const told = reason.replace(NOT_DONE, "") + NOT_DONE
-    if (isShown()) await act(() => Promise.reject(new Error(told)))
-    else {
-      const title = `${root.querySelector("h1")?.textContent ?? ""}：修改未写入`
-      showFileNotice({ tone: "trouble", title, text: NOT_WRITTEN })
+  #giveUp(entries: readonly Entry[]): void {
+    if (entries.length === 0) return
+    for (const entry of entries) entry.phase = "refused"
+    this.#fail(NOT_DONE)
+    this.#page.redraw()
+  }
+
+  // ---- What has failed
+
+  /** Whoever has gone on at once doesn't know yet that his number was refused. */
+  #beginAnew(): void {
+    if (this.#areFailuresTold && this.#list.every(isOver)) this.clearFailure()
+  }
+
+  async #attempt(action: () => unknown): Promise<boolean> {
+    this.#page.redraw()
+    try {
+      await action()
+      return true
+    } catch (failure) {
+      this.#fail(errorText(failure, "操作失败。"))
+      return false
+    } finally {
+      this.#page.redraw()
     }
   }
 
-  #look(control: EventElement) {
-    return {
-      value: stateOf(control),
-      label: control instanceof HTMLButtonElement && control.textContent,
-      trouble: this.#page.root.querySelector(TROUBLE)?.textContent?.trim() ?? "",
-    }
+  #fail(words: string): void {
+    this.#failures = [...new Set([...this.#failures, words])]
+    this.#areFailuresTold = false
+  }
+
+  /** What the page itself says of an entry is overwritten by the next one, and hidden behind what has failed before. */
+  #keepTrouble(drawAll: () => void): void {
+    const isAlone = this.#failures.length === 0 && this.#list.every(isOver)
+    if (isAlone && this.#page.isShown()) return
+    const before = this.#failures
+    this.#failures = []
+    drawAll()
+    const trouble = this.#readTrouble()
+    this.#failures = before
+    if (trouble && trouble !== this.#trouble) this.#fail(trouble)
+  }
+
+  #readTrouble(): string {
+    return this.#page.root.querySelector(TROUBLE)?.textContent?.trim() ?? ""
   }
 }
 
-const stateOf = ({ checked, value }: EventElement): string => `${checked} ${value}`
+const isOver = ({ phase }: Entry): boolean => phase === "refused" || phase === "ended"
+
+const isLate = ({ isValue, atMs }: Entry): boolean =>
+  performance.now() - atMs > (isValue ? LATE_VALUE_MS : LATE_BUTTON_MS)
+
+const givenIn = ({ value = "", checked = false }: EventElement): Given => ({ value, checked })
+
+/** The user hasn't gone on with it. */
+function isGiven(control: EventElement, given: Given): boolean {
+  const now = givenIn(control)
+  return now.value === given.value && now.checked === given.checked
+}
+
+/** The control as the page has it now, with what was entered. */
+function asGiven({ control, given }: Entry): EventElement {
+  if (isGiven(control, given)) return control
+  return Object.assign(control.cloneNode(true) as EventElement, given)
+}
 
 /** Not so a file: it takes minutes, and the page must say that. */
 const isValueEntered = (control: EventElement, { type }: Event): boolean =>

@@ -3,7 +3,7 @@
 import { focusOwner, returnFocus } from "./focus"
 import { html, type Markup } from "./html"
 import { icon } from "./icons"
-import { noteQuestionOpened } from "./secondClick"
+import { letRead } from "./secondClick"
 import { takeFocus } from "./typedText"
 
 export type ModalOptions = {
@@ -67,7 +67,7 @@ export function openModal(options: ModalOptions): Modal {
   dialog.querySelector("[data-close]")?.addEventListener("click", giveUp)
 
   document.body.append(dialog)
-  noteQuestionOpened(dialog)
+  letRead(dialog)
   takeFocus(() => dialog.showModal())
   const focus = dialog.querySelector(options.focus ?? "input,select,textarea,footer button")
   if (focus instanceof HTMLElement) focus.focus({ preventScroll: true })

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from "vitest"
 import { attributes, html } from "./html"
-import { assignEventHandler, corvanePatchHTML } from "./patch"
-import { countPending } from "./typedText"
+import { assignEventHandler, corvanePatchHTML, drawWithEntries } from "./patch"
 
 let root: HTMLElement
 
@@ -36,9 +35,10 @@ test("of several choices the last one stays while it is dealt with", () => {
   const markup = `<input type="radio" name="a" checked><input type="radio" name="a" id="chosen">`
   draw(markup)
   find("#chosen").checked = true
-  countPending(find("#chosen"), 1)
-  draw(markup)
-  draw(`${markup}<p>writes</p>`)
+  drawWithEntries([find("#chosen")], true, () => {
+    draw(markup)
+    draw(`${markup}<p>writes</p>`)
+  })
   expect(find("#chosen").checked).toBe(true)
 })
 

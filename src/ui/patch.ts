@@ -8,7 +8,7 @@
 import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
-import { fieldsInUse, isInUse, isPending, isTextField, takeFocus } from "./typedText"
+import { fieldsInUse, isTextField, takeFocus } from "./typedText"
 
 /** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
@@ -48,58 +48,63 @@ type Drawing = { text: string; readonly changes: MutationObserver; touched: bool
 
 const drawings = new WeakMap<Element, Drawing>()
 
-/** Made out here: a function made by a drawing would hold its page. */
-const staysAsMarked = (): boolean => false
-
-/**
- * Controls that the user goes on with. The markup can't disable them: they get `aria-disabled` until it enables them, or
- * he has left them.
- */
-let staysOpen: (control: Element) => boolean = staysAsMarked
-let isLeftOpen = false
+/** Controls whose value is on its way to the vehicle. They show what the user wants, and not what the markup says. */
+let entered: readonly Element[] = []
+/** The markup disables nothing. */
 let areAllOpen = false
+/** During a drawing: where the user types, or will type on. */
+let inUse: readonly Element[] = []
+/** During a drawing: something must be stopped, and needs the focus more than any field does. */
+let isDangerous = false
+let isLeftOpen = false
 
 /** Takes text from an input method, which must not be disturbed until the text is complete. */
 let composing: EventTarget | null = null
 
-/** What a drawing has left open although the markup disables it. */
+/** What a drawing has left open although the markup disables it, because the user goes on with it. */
 export const LEFT_OPEN = "[aria-disabled=true]"
 
 export const areControlsKeptOpen = (): boolean => areAllOpen
 
-/** A drawing that disables nothing. What the user does with a control that is `LEFT_OPEN` must wait: see entries.ts. */
-export function keepControlsOpen(draw: () => void): void {
-  areAllOpen = true
+/**
+ * A drawing that leaves these controls as the user has set them. With `isOpen` it disables nothing: what he does with a
+ * control that is `LEFT_OPEN` must wait. See entries.ts.
+ */
+export function drawWithEntries(controls: readonly Element[], isOpen: boolean, draw: () => void): void {
+  entered = controls
+  areAllOpen = isOpen
   try {
     draw()
   } finally {
+    entered = []
     areAllOpen = false
   }
 }
 
 export function corvanePatchHTML(target: Element, markup: Markup | string): void {
-  const text = String(markup)
+  inUse = fieldsInUse()
+  patch(target, String(markup))
+  // Or it would hold a page that was left.
+  inUse = []
+}
+
+function patch(target: Element, text: string): void {
   const drawing = drawings.get(target) ?? observe(target)
   if (drawing.changes.takeRecords().length > 0) drawing.touched = true
   if (drawing.text === text && !drawing.touched) {
     // Nothing to draw, but a control that the user has changed must show what the markup says.
     for (const field of target.querySelectorAll("input,select,textarea")) {
-      if (!isInIsland(field, target) && !isEntered(field, document.activeElement)) followMarkup(field)
+      if (!isInIsland(field, target) && !isEntered(field)) followMarkup(field)
     }
     return
   }
   const template = document.createElement("template")
   template.innerHTML = text
   globalThis.corvaneParameterHelp?.prepare(template.content)
-  // A number is typed whole or not at all. But a button that stops something dangerous needs the focus more than the
-  // field does, and what it stops is never started late.
-  const inUse: readonly Element[] = fieldsInUse()
-  const isDangerous = template.content.querySelector("[data-takes-focus]") !== null
-  staysOpen = control => !isDangerous && (areAllOpen || inUse.includes(control))
+  isDangerous = template.content.querySelector("[data-takes-focus]") !== null
   isLeftOpen = false
   // The browser says "change" for a field that goes while somebody types in it.
   takeFocus(() => morphPreservingFocus(target, template.content))
-  staysOpen = staysAsMarked
   drawing.changes.takeRecords()
   drawing.text = text
   drawing.touched = isLeftOpen
@@ -139,8 +144,7 @@ const noteComposition = (event: CompositionEvent): void => {
 }
 
 export function morphPreservingFocus(root: Element, fragment: DocumentFragment): void {
-  const focused = document.activeElement
-  keepFocus(root, () => morphChildren(root, fragment, focused))
+  keepFocus(root, () => morphChildren(root, fragment))
 }
 
 export function morphNodeKey(node: Node): string {
@@ -159,8 +163,7 @@ export function morphNodeKey(node: Node): string {
   return firstClass === undefined ? "" : `class:${firstClass}`
 }
 
-/** `focused` is where the focus was before anything moved: a moved element loses it for a moment. */
-export function morphChildren(live: Node, next: Node, focused = document.activeElement): void {
+export function morphChildren(live: Node, next: Node): void {
   let cursor = skipGuests(live.firstChild)
   for (const wanted of [...next.childNodes]) {
     const match = findMatch(cursor, wanted)
@@ -170,7 +173,7 @@ export function morphChildren(live: Node, next: Node, focused = document.activeE
     }
     if (match === cursor) cursor = skipGuests(match.nextSibling)
     else move(live, match, cursor)
-    morphNode(match, wanted, focused)
+    morphNode(match, wanted)
   }
   while (cursor) {
     const rest = skipGuests(cursor.nextSibling)
@@ -201,7 +204,7 @@ function findMatch(from: ChildNode | null, wanted: Node): ChildNode | undefined 
   return undefined
 }
 
-function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
+function morphNode(live: ChildNode, next: Node): void {
   if (!(live instanceof Element && next instanceof Element)) {
     if (live.nodeValue !== next.nodeValue) live.nodeValue = next.nodeValue
     return
@@ -209,7 +212,7 @@ function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
   if (live.hasAttribute("data-island") && next.hasAttribute("data-island")) return
   // Most of a page stays as it is from one drawing to the next, and the browser sees that much faster.
   if (live.isEqualNode(next) && !next.matches(HOLDS_MORE) && !next.querySelector(HOLDS_MORE)) return
-  const isAhead = isEntered(live, focused) && !bringsNews(live, next)
+  const isAhead = isEntered(live) && !bringsNews(live, next)
   if (next.hasAttribute("disabled") && !live.hasAttribute("disabled") && staysOpen(live)) {
     isLeftOpen = true
     next.removeAttribute("disabled")
@@ -217,19 +220,24 @@ function morphNode(live: ChildNode, next: Node, focused: Element | null): void {
   }
   copyAttributes(live, next)
   globalThis.corvaneParameterHelp?.copy(live, next)
-  morphChildren(live, next, focused)
+  morphChildren(live, next)
   if (!isAhead && live !== composing) followMarkup(live)
 }
 
+/** A number is typed whole or not at all, and no list closes under the hand. But where something is dangerous, nothing is started late. */
+const staysOpen = (control: Element): boolean =>
+  !isDangerous && (areAllOpen || inUse.includes(control) || control.matches("select[aria-expanded=true]"))
+
 function copyAttributes(live: Element, next: Element): void {
-  // The user opens folds, and the program opens dialogs: neither stands in the markup.
-  const keepsOpen = live instanceof HTMLDetailsElement || live instanceof HTMLDialogElement
+  // The user opens folds and lists, and the program opens dialogs: that doesn't stand in the markup.
+  const canOpen = live instanceof HTMLDetailsElement || live instanceof HTMLDialogElement
+  const kept = canOpen ? "open" : live instanceof HTMLSelectElement ? "aria-expanded" : undefined
   for (const name of live.getAttributeNames()) {
-    if (!next.hasAttribute(name) && !(keepsOpen && name === "open")) live.removeAttribute(name)
+    if (!next.hasAttribute(name) && name !== kept) live.removeAttribute(name)
   }
   for (const name of next.getAttributeNames()) {
     const value = next.getAttribute(name) ?? ""
-    if (live.getAttribute(name) !== value && !(keepsOpen && name === "open")) live.setAttribute(name, value)
+    if (live.getAttribute(name) !== value && name !== kept) live.setAttribute(name, value)
   }
 }
 
@@ -242,9 +250,9 @@ export const isAsDrawn = (control: Element): boolean =>
   control instanceof HTMLInputElement && isTicked(control) && control.checked === control.defaultChecked
 
 /** It shows what the user wants, and not what the markup says. */
-function isEntered(control: Element, focused: Element | null): boolean {
-  if (sharedChoice(control).some(isPending)) return true
-  return isTextField(control) && isInUse(control, focused) && control.value !== control.defaultValue
+function isEntered(control: Element): boolean {
+  if (entered.length > 0 && sharedChoice(control).some(one => entered.includes(one))) return true
+  return isTextField(control) && inUse.includes(control) && control.value !== control.defaultValue
 }
 
 /** Ticking one of several radio buttons changes the others, too. */
@@ -256,7 +264,7 @@ function sharedChoice(control: Element): readonly Element[] {
 
 /** False while the markup holds the text from before the user typed, or that of an entry before his last. */
 const bringsNews = (live: Element, next: Element): boolean =>
-  isTextField(live) && isTextField(next) && next.value !== live.defaultValue && !isPending(live)
+  isTextField(live) && isTextField(next) && next.value !== live.defaultValue && !entered.includes(live)
 
 /** For what the user has entered, once that has been dealt with. */
 export function springBack(control: Element): void {

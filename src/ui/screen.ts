@@ -7,14 +7,14 @@
 //       draw: () => batteryPage(battery.getSnapshot()),
 //       actions: { "click #discard": () => battery.discard() },
 //     })
-import { errorText } from "../basics/errorText"
+import { succeeds } from "../basics/succeeds"
 import type { ConfirmOptions, PageView } from "../contracts/pages"
 import { dialogs } from "./dialogs"
 import { Entries } from "./entries"
 import type { Markup } from "./html"
 import { drawLiveParts, type Followed, LIVE_PERIOD_MS, type LiveContents } from "./liveParts"
 import { findsNumberFault } from "./numberFields"
-import { corvanePatchHTML, keepControlsOpen } from "./patch"
+import { corvanePatchHTML } from "./patch"
 import { isClicking } from "./secondClick"
 
 /** Any element, with the fields that only controls have. */
@@ -51,14 +51,17 @@ export type ScreenOptions = {
 export type Screen = PageView & {
   /** After a change of the screen's own state, such as a chosen tab. */
   readonly redraw: () => void
-  /** Asks the user. A screen that is left takes its question along, answered with false. */
+  /** Asks the user. A screen that is left takes its question along, answered with false, unless a value waits for it. */
   readonly ask: (message: string, options?: ConfirmOptions) => Promise<boolean>
   /** Runs what a control starts, keeps the words of its failure, and draws afterwards. Never fails itself. */
   readonly act: (action: () => unknown) => Promise<void>
   /** Why the last action failed, for the feedback line. Empty once another begins, or the screen is left. */
   readonly failure: () => string
   readonly clearFailure: () => void
-  /** Aborts when the screen is left; aborted already while it isn't shown. For dialogs and other waits. */
+  /**
+   * For dialogs and other waits. Aborts when the screen is left and all that was entered there is done with; aborted
+   * already while it isn't shown.
+   */
   readonly left: () => AbortSignal
 }
 
@@ -70,32 +73,35 @@ type Shown = {
   readonly leave: (() => void)[]
   readonly left: AbortController
   readonly entries: Entries
-  failure: string
-  /** False until its words are on the screen. */
-  isFailureTold: boolean
 }
 
 /** These events don't rise through the page. They are caught on their way down. */
 const CAUGHT_EARLY = new Set(["blur", "error", "focus", "load", "scroll", "toggle"])
 
+/** One for all: each such signal remembers who made it, and so would hold a page that was left. */
+const NOT_SHOWN = AbortSignal.abort()
+
 export function createScreen(options: ScreenOptions): Screen {
   let shown: Shown | undefined
+  let left = NOT_SHOWN
 
   const drawLive = (root: HTMLElement) => options.live && drawLiveParts(root, options.live())
   const drawNow = (screen: Shown) => {
     if (screen.frame !== undefined) cancelAnimationFrame(screen.frame)
     screen.frame = undefined
     for (const source of options.follow) source.drawing?.()
-    const draw = () => {
+    screen.entries.draw(() => {
       corvanePatchHTML(screen.root, options.draw(screen.variant))
-      if (screen !== shown) return
       drawLive(screen.root)
       options.drawn?.(screen.root)
-    }
-    if (screen.entries.areWritten) keepControlsOpen(draw)
-    else draw()
-    screen.entries.noteDrawn()
-    screen.isFailureTold = true
+    })
+    endIfLeft(screen)
+  }
+  /** What was entered may still raise a question. */
+  const endIfLeft = (screen: Shown) => {
+    if (screen === shown || !screen.entries.isEmpty) return
+    screen.left.abort()
+    if (!shown) left = NOT_SHOWN
   }
   const drawSoon = (screen: Shown): number =>
     requestAnimationFrame(() => {
@@ -114,33 +120,23 @@ export function createScreen(options: ScreenOptions): Screen {
       screen.frame = drawSoon(screen)
     })
   }
-  const act = async (action: () => unknown) => {
-    const screen = shown
-    // Whoever has gone on at once doesn't know yet that his number was refused.
-    if (screen?.isFailureTold) screen.failure = ""
-    redraw()
-    try {
-      await action()
-    } catch (failure) {
-      if (screen) Object.assign(screen, { failure: errorText(failure, "操作失败。"), isFailureTold: false })
-    }
-    redraw()
-  }
   const handlers = [
     ...Object.entries(options.on ?? {}),
     ...Object.entries(options.actions ?? {}).map(([name, action]): [string, ScreenEvents[string]] => [
       name,
-      (element, event) => shown?.entries.take(element, event, () => action(element, event)),
+      (element, event) => shown?.entries.take(element, event, control => action(control, event)),
     ]),
   ]
   const unmount = () => {
-    if (!shown) return
-    const { frame, leave, left, root } = shown
+    const screen = shown
+    if (!screen) return
     shown = undefined
-    if (frame !== undefined) cancelAnimationFrame(frame)
-    for (const end of leave.reverse()) end()
-    left.abort()
-    root.remove()
+    // Tells what was refused just now.
+    if (!screen.entries.isEmpty) drawNow(screen)
+    if (screen.frame !== undefined) cancelAnimationFrame(screen.frame)
+    for (const end of screen.leave.reverse()) end()
+    screen.root.remove()
+    endIfLeft(screen)
   }
 
   return {
@@ -166,7 +162,6 @@ export function createScreen(options: ScreenOptions): Screen {
           isShown: () => shown === screen,
           draw: () => drawNow(screen),
           redraw,
-          act,
           onVehicleLost: listener => {
             const stops = options.follow.map(source => source.onVehicleLost?.(listener))
             return () => {
@@ -174,10 +169,9 @@ export function createScreen(options: ScreenOptions): Screen {
             }
           },
         }),
-        failure: "",
-        isFailureTold: true,
       }
       shown = screen
+      left = screen.left.signal
       for (const source of options.follow) shown.leave.push(source.subscribe(redraw))
       for (const [name, handler] of handlers)
         listen(root, name, (element, event) => {
@@ -194,14 +188,14 @@ export function createScreen(options: ScreenOptions): Screen {
     },
     unmount,
     redraw,
-    ask: (message, question = {}) =>
-      dialogs.confirm(message, { ...question, signal: shown?.left.signal ?? AbortSignal.abort() }),
-    act,
-    failure: () => shown?.failure ?? "",
-    clearFailure: () => {
-      if (shown) shown.failure = ""
+    ask: (message, question = {}) => dialogs.confirm(message, { ...question, signal: left }),
+    act: async action => {
+      if (shown) await shown.entries.act(action)
+      else await succeeds((async () => action())())
     },
-    left: () => shown?.left.signal ?? AbortSignal.abort(),
+    failure: () => shown?.entries.failure ?? "",
+    clearFailure: () => shown?.entries.clearFailure(),
+    left: () => left,
     ...(options.locked ? { locked: options.locked } : {}),
     ...(options.outlivesLink ? { outlivesLink: options.outlivesLink } : {}),
   }

@@ -69,7 +69,7 @@ test.each([
   expect(written).toEqual(["A 12."])
 })
 
-test("a number that is entered during a write is written whole, and not at all when that write fails", async () => {
+test("a number that is entered during a write is written whole, also when that write fails", async () => {
   const isLocked = () => field.matches("[aria-disabled=true]")
   await userEvent.fill(field, "1")
   await userEvent.keyboard("{Tab}")
@@ -80,10 +80,11 @@ test("a number that is entered during a write is written whole, and not at all w
   await expect.poll(() => written).toEqual(["A 1", "B 14.7"])
   await userEvent.keyboard("5{Enter}")
   finishWrite(new Error("不行"))
+  await expect.poll(() => written).toEqual(["A 1", "B 14.7", "B 14.75"])
+  finishWrite()
   await expect.poll(isLocked).toBe(false)
   const other = document.querySelector<HTMLInputElement>("#B")
-  await expect.poll(() => other?.value).toBe("12")
-  expect(written).toHaveLength(2)
+  expect([other?.value, screen.failure()]).toEqual(["14.75", "不行"])
 })
 
 test.each([

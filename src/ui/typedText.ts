@@ -11,20 +11,6 @@ export function isTextField(element: unknown): element is TextField {
   return element instanceof HTMLInputElement && !NOT_TYPED.has(element.type)
 }
 
-/** How many entries of a control are still being dealt with. */
-const pending = new WeakMap<Element, number>()
-
-export const isPending = (control: Element): boolean => (pending.get(control) ?? 0) > 0
-
-/** One entry more, or less. While there are any, the control shows what the user wants. */
-export function countPending(control: Element, change: 1 | -1): void {
-  pending.set(control, (pending.get(control) ?? 0) + change)
-}
-
-/** True while no drawing may put another text into it. `focused` is what has the focus. */
-export const isInUse = (field: Element, focused: Element | null): boolean =>
-  field === focused || field === interrupted?.field.deref() || isPending(field)
-
 /** Its text at the moment when the focus was taken away. Held weakly: its page may be left. */
 let interrupted: { readonly field: WeakRef<TextField>; readonly text: string } | undefined
 let isFocusTaken = false
@@ -90,7 +76,7 @@ function countEntry(field: TextField, event: Event): void {
 function finish(field: EventTarget | null, hasPressedEnter: boolean): void {
   if (!isTextField(field)) return
   const last = lastEntries.get(field)
-  const countsAgain = (hasPressedEnter || last?.isRetyped === true) && !isPending(field)
+  const countsAgain = hasPressedEnter || last?.isRetyped === true
   const said = interrupted?.field.deref() === field ? interrupted : countsAgain && last
   if (!said) return
   interrupted = undefined

@@ -77,7 +77,7 @@ afterAll(async () => {
   await switchOff()
 })
 
-test.each([15, 150])(
+test.each([0, 150])(
   "what is used next is done, too, with answers after %i ms",
   async delayMs => {
     const answerAtOnce = vehicle.whenSaying("PARAM_VALUE", { delayMs })
@@ -157,7 +157,8 @@ const stateOf = (control: Locator): Promise<number | boolean> =>
 
 async function sayYes(): Promise<void> {
   const yes = app.page.locator("dialog .modal-foot .primary")
-  if ((await yes.count()) > 0) await press(yes)
+  // Waits until the question can have been read.
+  if ((await yes.count()) > 0) await yes.click({ delay: 70 })
 }
 
 /** As a hand does it. Playwright's own click waits until the control is ready, which no user does. */
