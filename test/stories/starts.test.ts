@@ -66,6 +66,15 @@ playStories("no restart is missed, and none invented", 40, async ({ clock, rando
     await clock.passAsync(stallMs, 500)
     loss = 0
   }
+  const shuffle = async () => {
+    tell("messages overtake each other by seconds")
+    const delayMs = pick([1500, 4000, 15_000])
+    const inOrder = vehicle.whenSaying("*", { delayMs, where: () => chance(0.1) })
+    if (chance(0.3)) vehicle.later(restart, 5000)
+    await clock.passAsync(10_000, 100)
+    inOrder()
+    await clock.passAsync(delayMs, 100)
+  }
   const reconnect = async () => {
     tell("the link ends")
     if (chance(0.5)) vehicle.hangUp()
@@ -81,7 +90,7 @@ playStories("no restart is missed, and none invented", 40, async ({ clock, rando
     void runtime.setParameter("A", value)
     await clock.passAsync(3000, 100)
     hasRestarted = false
-    await pick([restart, sleep, setClock, stall, reconnect, reconnect])()
+    await pick([restart, sleep, setClock, stall, shuffle, reconnect, reconnect])()
     await clock.passAsync(10_000, 100)
     expect(awaitsRestart(runtime.getSnapshot(), () => true)).toBe(!hasRestarted)
   }

@@ -187,12 +187,12 @@ export class ConnectionDomain {
     this.#vehicle = vehicle
 
     // A long silence may have been a restart, after which the vehicle sends nothing that it isn't asked for.
-    const previousAtMs = this.#lastHeartbeatAtMs
-    this.#lastHeartbeatAtMs = this.#host.scheduler.nowMs()
-    if (previousAtMs !== undefined && this.#lastHeartbeatAtMs - previousAtMs > HEARTBEAT_GAP_MS)
-      this.#liveTelemetryRequestsIssued = false
+    const nowMs = this.#host.scheduler.nowMs()
+    const pauseMs = nowMs - (this.#lastHeartbeatAtMs ?? nowMs)
+    this.#lastHeartbeatAtMs = nowMs
+    if (pauseMs > HEARTBEAT_GAP_MS) this.#liveTelemetryRequestsIssued = false
 
-    const change = this.#watch.hearHeartbeat(vehicle)
+    const change = this.#watch.hearHeartbeat(vehicle, pauseMs)
     if (change) this.#meetAnew(vehicle, change)
     else this.#meet(vehicle)
   }

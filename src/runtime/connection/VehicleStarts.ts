@@ -85,6 +85,6 @@ function isSameStart(left: StartMark, met: StartMark): boolean {
   const verdict = compareUptime(left.uptime, met.uptime)
   if (!left.board || !met.board) return verdict === "same"
   // The clocks of computer and vehicle run apart, and a slow link tells the time late. Only a known board is sure then.
-  const isSameTime = verdict === "same" || (verdict === "older" && met.board.uid !== undefined)
+  const isSameTime = verdict === "same" || (verdict !== "restarted" && met.board.uid !== undefined)
   return isSameTime && left.board.uid === met.board.uid
 }

@@ -154,13 +154,13 @@ test("a key can be sent to a vehicle that only looks silent because it doesn't s
 test("log data counts as a heartbeat, and a late message is no restart", async () => {
   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 } })
   vehicle.whenSaying("HEARTBEAT", { lose: true })
-  vehicle.whenSaying("ATTITUDE", { delayMs: 4500, times: 1 })
+  vehicle.whenSaying("ATTITUDE", { delayMs: 7000, times: 1 })
   vehicle.every(() => vehicle.say("LOG_DATA"), 500)
   await clock.passAsync(8000)
   expect(runtime.getSnapshot()).toMatchObject({ vehicleSilent: false, vehicleRevision: 0 })
 })
 
-test("a minute of heartbeats that a link has held back asks each question once", async () => {
+test("heartbeats that a link has held back for a minute ask each question once", async () => {
   const { clock, vehicle } = await meetVehicle({ parameters: { A: 1 } })
   const questions = () => vehicle.heard("COMMAND_LONG").filter(({ command }) => command === REQUEST_MESSAGE)
   const hearAgain = vehicle.whenSaying("*", { lose: true })

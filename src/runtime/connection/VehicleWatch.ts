@@ -11,24 +11,18 @@ export type VehicleChange = "restarted" | "exchanged"
 /** A longer silence is enough to put another vehicle in its place. */
 export const HEARTBEAT_GAP_MS = 4000
 const SILENT_AFTER_MS = 5000
-/** Messages overtake each other by less. */
-const UPTIME_TOLERANCE_MS = 1000
-/** Messages that a link has held back for a while arrive late by as much. */
-const RESTART_LAG_MS = 2000
+/** Most messages are under way for about as long as the quickest one. */
+const USUAL_DELAY_MS = 2000
 /** Several streams carry the time, many times a second. A restart ends them all, and can be too short for a gap. */
 const OVERDUE_MS = 1500
-/** Over two radios at once, or over the Internet, they overtake each other by more, but hardly by so much. */
-const LATEST_MESSAGE_MS = 5000
-/** A link that has stalled brings the heartbeats of a minute at once. */
-const ASKED_EVERY_MS = 900
-
-type Question = "ATTITUDE" | "AUTOPILOT_VERSION"
+/** A link that has stalled brings the heartbeats of a minute at once, and the first one asks for all of them. */
+const LEAST_PAUSE_MS = 100
 
 export type VehicleWatchHost = {
   readonly scheduler: Scheduler
   readonly getBoard: () => HardwareBoard | undefined
   /** Asks the vehicle to say this message once. */
-  readonly ask: (message: Question) => void
+  readonly ask: (message: "ATTITUDE" | "AUTOPILOT_VERSION") => void
   /** How many frames were refused so far for their signature. */
   readonly countRefusedFrames: () => number
   /** `isSilent` has changed. */
@@ -60,7 +54,6 @@ export class VehicleWatch {
   #silenceTimer: Cancellable | undefined
   #isSilent = false
   #awaitsBoard = false
-  readonly #askedAt = new Map<Question, Moment>()
   /** As the last heartbeat had it, and as the known vehicle surely was. */
   #armed = { heard: false, sure: false }
 
@@ -93,16 +86,18 @@ export class VehicleWatch {
     return sure
   }
 
-  hearHeartbeat({ vehicle: kind, armed }: VehicleIdentity): VehicleChange | undefined {
+  /** Also takes how long ago the last one came. */
+  hearHeartbeat({ vehicle: kind, armed }: VehicleIdentity, pauseMs: number): VehicleChange | undefined {
     const known = this.#kind
     this.#kind = kind
     const wasQuiet = this.#msSince(this.#aliveAt) > OVERDUE_MS
     this.#noteAlive()
     this.#armed.heard = armed
     if (known !== undefined && known !== kind) return this.#forget("exchanged")
-    if (this.#msSince(this.#uptime?.heardAt) > OVERDUE_MS) this.#ask("ATTITUDE")
+    if (pauseMs < LEAST_PAUSE_MS) return undefined
+    if (this.#msSince(this.#uptime?.heardAt) > OVERDUE_MS) this.#host.ask("ATTITUDE")
     // Two vehicles that were switched on together differ in nothing else.
-    if (this.#awaitsBoard || wasQuiet) this.#ask("AUTOPILOT_VERSION")
+    if (this.#awaitsBoard || wasQuiet) this.#host.ask("AUTOPILOT_VERSION")
     return undefined
   }
 
@@ -133,15 +128,7 @@ export class VehicleWatch {
     this.#aliveAt = undefined
     this.#isSilent = false
     this.#awaitsBoard = false
-    this.#askedAt.clear()
     this.#armed = { heard: false, sure: false }
-  }
-
-  #ask(question: Question): void {
-    const askedAt = this.#askedAt.get(question)
-    if (askedAt && this.#msSince(askedAt) < ASKED_EVERY_MS) return
-    this.#askedAt.set(question, this.#now())
-    this.#host.ask(question)
   }
 
   #hearUptime(ms: number): VehicleChange | undefined {
@@ -151,22 +138,17 @@ export class VehicleWatch {
     const known = this.#uptime
     // A stalled link brings first what it has held back, which looks like a restart. All of that is through once the board
     // has named itself, and until then only a time that went back is sure.
-    if (this.#awaitsBoard && known && known.ms - ms <= UPTIME_TOLERANCE_MS) return undefined
+    if (this.#awaitsBoard && known && known.ms - ms <= USUAL_DELAY_MS) return undefined
     const heardAt = this.#now()
-    if (known && isOvertaken(known, ms, heardAt)) return undefined
-    const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
-    const verdict = known ? compareUptime(known, { ms, heardAt, bootedAt }) : "same"
+    const heard = { ms, heardAt, bootedAt: { steady: heardAt.steady - ms, wall: heardAt.wall - ms } }
+    const verdict = known ? compareUptime(known, heard) : "same"
     const change = verdict === "restarted" ? this.#forget(verdict) : undefined
     if (verdict === "older" && this.#host.getBoard()) {
       this.#awaitsBoard = true
-      this.#ask("AUTOPILOT_VERSION")
+      this.#host.ask("AUTOPILOT_VERSION")
     }
     if (!change) this.#noteSame()
-    this.#uptime = {
-      ms,
-      heardAt,
-      bootedAt: known && verdict === "same" ? earliestBoot(known.bootedAt, bootedAt) : bootedAt,
-    }
+    this.#uptime = known && (verdict === "same" || verdict === "late") ? goOn(known, heard, verdict) : heard
     return change
   }
 
@@ -238,35 +220,33 @@ export class VehicleWatch {
   }
 }
 
-/** Its time went back a little, but is longer than a vehicle could have that has started since the last message. */
-const isOvertaken = (known: Uptime, ms: number, heardAt: Moment): boolean =>
-  known.ms - ms > UPTIME_TOLERANCE_MS &&
-  known.ms - ms <= LATEST_MESSAGE_MS &&
-  CLOCKS.every(clock => ms > heardAt[clock] - known.heardAt[clock] + RESTART_LAG_MS)
-
 /**
- * A vehicle has restarted when its time went back; or when, after a gap, it is so short that the vehicle must have
- * started meanwhile.
+ * Each message tells when the vehicle was switched on, too late by as long as it was under way. Only one that names a
+ * moment at which the known vehicle was surely off already comes from another start.
  */
 export function compareUptime(
   known: Uptime,
-  { ms, heardAt, bootedAt }: Uptime,
-): "same" | "older" | "restarted" {
-  if (known.ms - ms > UPTIME_TOLERANCE_MS) return "restarted"
+  { bootedAt }: Pick<Uptime, "bootedAt">,
+): "same" | "restarted" | "older" | "late" {
   const verdicts = CLOCKS.map(clock => {
     const laterMs = bootedAt[clock] - known.bootedAt[clock]
-    if (laterMs < -UPTIME_TOLERANCE_MS) return "older"
-    if (laterMs <= RESTART_LAG_MS) return "same"
-    return ms < heardAt[clock] - known.heardAt[clock] ? "restarted" : "held back"
+    if (Math.abs(laterMs) <= USUAL_DELAY_MS) return "same"
+    if (laterMs < 0) return "older"
+    return laterMs > known.ms ? "restarted" : "late"
   })
-  return (["same", "restarted", "older"] as const).find(verdict => verdicts.includes(verdict)) ?? "same"
+  return (["same", "restarted", "older"] as const).find(verdict => verdicts.includes(verdict)) ?? "late"
 }
 
-/** A clock that has jumped meanwhile begins anew. */
-function earliestBoot(known: Moment, heard: Moment): Moment {
-  const earliest = (clock: keyof Moment) =>
-    Math.abs(heard[clock] - known[clock]) > RESTART_LAG_MS
-      ? heard[clock]
-      : Math.min(heard[clock], known[clock])
-  return { steady: earliest("steady"), wall: earliest("wall") }
+/** After one more message from the same start. */
+function goOn(known: Uptime, { ms, heardAt, bootedAt }: Uptime, verdict: "same" | "late"): Uptime {
+  const earliest = (clock: keyof Moment) => {
+    // A clock that has jumped meanwhile begins anew.
+    const hasJumped = Math.abs(bootedAt[clock] - known.bootedAt[clock]) > USUAL_DELAY_MS
+    return hasJumped ? bootedAt[clock] : Math.min(bootedAt[clock], known.bootedAt[clock])
+  }
+  return {
+    ms: Math.max(ms, known.ms),
+    heardAt,
+    bootedAt: verdict === "late" ? known.bootedAt : { steady: earliest("steady"), wall: earliest("wall") },
+  }
 }
