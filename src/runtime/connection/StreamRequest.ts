@@ -1,57 +1,53 @@
 // One message that the vehicle was asked to send again and again. Its answer may be that to another request, so what comes
-// decides whether it has heard.
+// decides whether it has heard. Until then it is asked after ever longer pauses: it may hear us only much later, and some
+// messages only come once there is something to say.
 import type { MessageOf } from "../../contracts/messages"
 import { MAV_RESULT } from "../../protocol/enumerations"
 
-const MOST_TRIES = 10
-/** In tries. Some messages only come once there is something to say, and four answers in a row don't all err. */
-const ANSWER_COST = 2
+const FIRST_PAUSE_MS = 1000
+const LONGEST_PAUSE_MS = 32_000
+const FOR_EVER = Number.POSITIVE_INFINITY
 /** So many tell that a message comes as often as it should. */
 const SURE_COUNT = 20
 
 export class StreamRequest {
   readonly intervalUs: number
-  #triesLeft: number
   /** Without an answer so far, or without the messages that it promised. */
   #isOpen = true
-  #isLate = false
+  #triedAtMs = 0
+  #pauseMs: number
   /** The window that runs began before the vehicle heard of it. */
   #isFresh = true
   /** Since they were compared last. */
   #due = 0
   #came = 0
 
-  constructor(intervalUs: number, triesLeft = MOST_TRIES) {
+  /** What the user asks for himself is only kept up once it has come. */
+  constructor(intervalUs: number, { isUsers = false } = {}) {
     this.intervalUs = intervalUs
-    this.#triesLeft = triesLeft
+    this.#pauseMs = isUsers ? FOR_EVER : 0
   }
 
-  get isToBeMade(): boolean {
-    return this.#isOpen && this.#triesLeft > 0
+  isToBeMade(nowMs: number): boolean {
+    return this.#isOpen && nowMs - this.#triedAtMs >= this.#pauseMs
   }
 
-  /** When less comes than was asked for. Not so of what the vehicle has just heard of, or won't do after all tries. */
+  /** When less comes than was asked for. Not so of what the vehicle has just heard of, or won't do after many tries. */
   get tellsOfLink(): boolean {
-    return !this.#isFresh && (!this.#isOpen || this.#triesLeft > 0)
+    return !this.#isFresh && (!this.#isOpen || this.#pauseMs < LONGEST_PAUSE_MS)
   }
 
-  noteTry(): void {
-    this.#triesLeft--
-    this.#isLate = this.#triesLeft === 0
-  }
-
-  /** After all tries without an answer: the vehicle may hear us only now. */
-  tryOnceMore(): void {
-    if (this.#isOpen && this.#isLate) this.#triesLeft = 1
+  noteTry(nowMs: number): void {
+    this.#triedAtMs = nowMs
+    this.#pauseMs = Math.min(Math.max(2 * this.#pauseMs, FIRST_PAUSE_MS), LONGEST_PAUSE_MS)
   }
 
   hearAnswer({ result, targetSystem }: MessageOf<"COMMAND_ACK">): void {
     this.#isOpen = false
-    this.#isLate = false
+    this.#isFresh = true
     // Firmware up to 4.1 doesn't say whom it answers.
     const isSurelyRefused = result !== MAV_RESULT.ACCEPTED && targetSystem !== 0
-    this.#triesLeft = isSurelyRefused ? 0 : this.#triesLeft - ANSWER_COST
-    this.#isFresh = true
+    if (isSurelyRefused) this.#pauseMs = FOR_EVER
   }
 
   /** Takes how many messages a window should have brought, and how many it did. */
@@ -67,7 +63,7 @@ export class StreamRequest {
     const isOff = Math.abs(this.#came - this.#due) > 2 * Math.sqrt(this.#due)
     if (!isOff && this.#due < SURE_COUNT) return
     this.#isOpen = isOff
-    if (!isOff) this.#triesLeft = MOST_TRIES
+    if (!isOff) this.#pauseMs = 0
     this.#begin()
   }
 

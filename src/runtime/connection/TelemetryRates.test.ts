@@ -111,19 +111,19 @@ test("an open page gets what it can't do without over the slowest link, and no l
   }
 })
 
-test("a stream is asked for until the vehicle has answered, after ten times only now and then", async () => {
+test("a stream is asked for until the vehicle has answered, after ever longer pauses", async () => {
   const { clock, vehicle } = await linkVehicle()
   const isAbout =
     (...ids: number[]) =>
     ({ command, params }: Fields) =>
       command === SET_MESSAGE_INTERVAL && ids.includes((params as readonly number[])[0] ?? 0)
-  vehicle.whenHearing("COMMAND_LONG", { where: isAbout(ATTITUDE), lose: true, times: 6 })
+  vehicle.whenHearing("COMMAND_LONG", { where: isAbout(ATTITUDE), lose: true, times: 4 })
   vehicle.whenHearing("COMMAND_LONG", { where: isAbout(SCALED_IMU), lose: true })
   await clock.passAsync(60_000)
-  expect(intervalsMs(vehicle, ATTITUDE)).toHaveLength(7)
-  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(11)
-  await clock.passAsync(300_000)
-  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(21)
+  expect(intervalsMs(vehicle, ATTITUDE)).toHaveLength(5)
+  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(6)
+  await clock.passAsync(320_000)
+  expect(intervalsMs(vehicle, SCALED_IMU)).toHaveLength(16)
 })
 
 test("a table of which one value never comes gets most of the link for a while only", async () => {

@@ -29,8 +29,6 @@ const BESIDE_BUS_ARMED_US = 200_000
 /** Of a rarer message, one more or less says nothing. */
 const TELLING_COUNT = 2
 
-const LATE_TRY_MS = 30_000
-
 const NEVER = -1
 /** All compasses have reported by then, also to another ground station. */
 const REPORTS_LAST_MS = 10_000
@@ -59,7 +57,6 @@ export class TelemetryRates {
   #log = new TransferPace(QUICK_LOG_PIECES_PER_S)
   #table = new TransferPace(QUICK_TABLE_VALUES_PER_S)
   #shortestUs = 0
-  #triedLateAtMs = 0
   #compassBusyAtMs = Number.NEGATIVE_INFINITY
 
   constructor(host: TelemetryRatesHost) {
@@ -76,7 +73,7 @@ export class TelemetryRates {
   want(messageId: number, intervalUs: number): number {
     this.#chosen.set(messageId, intervalUs)
     const dueUs = this.#dueUs(messageId)
-    this.#requests.set(messageId, new StreamRequest(dueUs, 0))
+    this.#requests.set(messageId, new StreamRequest(dueUs, { isUsers: true }))
     return dueUs
   }
 
@@ -107,11 +104,6 @@ export class TelemetryRates {
 
   /** For each heartbeat. Fails when a request can't be sent. */
   async ask(): Promise<void> {
-    const nowMs = this.#host.scheduler.nowMs()
-    if (nowMs - this.#triedLateAtMs > LATE_TRY_MS) {
-      this.#triedLateAtMs = nowMs
-      for (const request of this.#requests.values()) request.tryOnceMore()
-    }
     const isCurrent = this.#turns.join()
     const askInTurn = async () => {
       for (let id = this.#nextChange(); id !== undefined && isCurrent(); id = this.#nextChange()) {
@@ -159,7 +151,9 @@ export class TelemetryRates {
     const changed = free.filter(id => this.#requests.get(id)?.intervalUs !== this.#dueUs(id))
     // A full link is relieved soonest by its quickest streams.
     const [next] = changed.sort((one, other) => askedUs(one) - askedUs(other))
-    return next ?? [...this.#requests].find(([id, request]) => free.includes(id) && request.isToBeMade)?.[0]
+    const nowMs = this.#host.scheduler.nowMs()
+    const isToBeMade = (id: number) => this.#requests.get(id)?.isToBeMade(nowMs)
+    return next ?? [...this.#requests.keys()].find(id => free.includes(id) && isToBeMade(id))
   }
 
   async #ask(messageId: number): Promise<void> {
@@ -169,7 +163,7 @@ export class TelemetryRates {
     // Whatever was asked for longest ago is next.
     this.#requests.delete(messageId)
     this.#requests.set(messageId, request)
-    request.noteTry()
+    request.noteTry(this.#host.scheduler.nowMs())
     const options = { waitForAck: true, ackTimeoutMs: ACK_TIMEOUT_MS, rejectAckOnFailure: false }
     const params = [messageId, intervalUs, 0, 0, 0, 0, 0] as const
     try {
