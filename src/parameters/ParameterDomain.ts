@@ -92,9 +92,17 @@ export class ParameterDomain {
   }
 
   processParamValue(received: ReceivedParameter): void {
+    const { paramId, paramValue } = received
+    const known = this.#table.get(paramId)
     this.#download.receive(received)
-    this.#unanswered.hear(received)
     this.#parameterValueWaiters.resolve(received)
+    // Until a write is answered or given up, any other value may be older than it.
+    if (this.#parameterValueWaiters.has(paramId)) return
+    const isAnswer = this.#unanswered.settle(paramId)
+    if (isAnswer || !known || Object.is(known.value, paramValue)) return
+    // Somebody else has changed it, or this is an old value that the newer one has overtaken.
+    this.#unanswered.follow(paramId)
+    this.requestParameterValues([paramId]).catch(() => {})
   }
 
   // ---- What is known

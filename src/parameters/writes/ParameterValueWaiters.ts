@@ -49,6 +49,10 @@ export class ParameterValueWaiters {
     return { operation, cancel }
   }
 
+  has(paramId: string): boolean {
+    return [...this.#waiters].some(waiter => waiter.paramId === paramId)
+  }
+
   resolve(received: ReceivedParameter): void {
     const { paramId, paramValue, paramType } = received
     for (const waiter of [...this.#waiters])

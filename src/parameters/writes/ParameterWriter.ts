@@ -167,9 +167,7 @@ export class ParameterWriter {
       throw failure
     }
     try {
-      const received = await readBack.operation
-      unanswered.confirm(received)
-      return received
+      return await readBack.operation
     } catch (error) {
       const message = errorText(error, "Unknown parameter verification error.")
       host.appendStatusEntry("warning", `Failed to verify parameter ${paramId}: ${message}`)

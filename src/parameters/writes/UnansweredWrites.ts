@@ -1,12 +1,10 @@
-// Writes whose answer is missing. The link may have lost it on either way, so nobody knows what the vehicle holds
-// until it says so: it is asked every second, beginning while the write still waits. The write itself is never sent
-// again. As long as a value is unknown, the whole table counts as incomplete, so that nobody acts on the old one.
+// Values that the vehicle is asked for every second until it tells them. Where the answer to a write is missing, the link may
+// have lost either, and nobody knows what the vehicle holds; the write itself is never sent again. And an old value that a
+// newer one has overtaken looks like a change by somebody else. As long as a value is unknown, the whole table counts as
+// incomplete, so that nobody acts on the old one.
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
-import type { ReceivedParameter } from "../ParameterTable"
 
 const ASK_PERIOD_MS = 1000
-/** So late an answer may come that tells the value from before a write. */
-const LATEST_ANSWER_MS = 5000
 
 export type UnansweredWritesPort = {
   readonly scheduler: Scheduler
@@ -19,9 +17,8 @@ export class UnansweredWrites {
   readonly #port: UnansweredWritesPort
   /** By the name that the vehicle uses. */
   readonly #timers = new Map<string, Cancellable>()
-  /** An answer from before the first question may be older than the write, and tells nothing. */
+  /** Those that a second has not brought. */
   readonly #unknown = new Set<string>()
-  readonly #written = new Map<string, { readonly value: number; readonly atMs: number }>()
 
   constructor(port: UnansweredWritesPort) {
     this.#port = port
@@ -36,56 +33,38 @@ export class UnansweredWrites {
     return this.#unknown.has(paramId)
   }
 
-  /** A write was sent just now. */
+  /** The vehicle was told a value, or asked for it, just now. */
   follow(paramId: string): void {
     this.settle(paramId)
-    this.#written.delete(paramId)
-    const timer = this.#port.scheduler.repeat(() => this.#ask(paramId), ASK_PERIOD_MS)
+    const timer = this.#port.scheduler.repeat(() => this.#askAgain(paramId), ASK_PERIOD_MS)
     this.#timers.set(paramId, timer)
   }
 
-  /** The vehicle may have changed the value by itself. */
+  /** The vehicle may have changed the value by itself, and was asked for it. */
   doubt(paramId: string): void {
     this.follow(paramId)
     this.#markUnknown(paramId)
   }
 
-  /** The vehicle has told a value, whichever. */
-  hear({ paramId, paramValue }: ReceivedParameter): void {
-    if (this.#unknown.has(paramId)) this.settle(paramId)
-    const written = this.#written.get(paramId)
-    const isLate = written && this.#port.scheduler.nowMs() - written.atMs < LATEST_ANSWER_MS
-    if (!isLate || written.value === paramValue) return
-    // It may be an answer from before the write, which the newer one has overtaken: the next one tells.
-    this.#written.delete(paramId)
-    this.#port.ask(paramId).catch(() => {})
-  }
-
-  /** The vehicle has said a written value back. */
-  confirm({ paramId, paramValue: value }: ReceivedParameter): void {
-    this.settle(paramId)
-    this.#written.set(paramId, { value, atMs: this.#port.scheduler.nowMs() })
-  }
-
-  /** The wait for the answer is over without one. */
+  /** The wait for the answer to a write is over without one. */
   giveUp(paramId: string): void {
-    if (this.#timers.has(paramId) && !this.#unknown.has(paramId)) this.#ask(paramId)
+    this.follow(paramId)
+    this.#askAgain(paramId)
   }
 
-  /** The value is known, or no longer of interest. */
-  settle(paramId: string): void {
+  /** The value is known, or no longer of interest. Returns whether it was followed. */
+  settle(paramId: string): boolean {
     this.#timers.get(paramId)?.cancel()
-    this.#timers.delete(paramId)
     if (this.#unknown.delete(paramId)) this.#port.onChange()
+    return this.#timers.delete(paramId)
   }
 
   /** The vehicle is gone or has restarted, and its whole table with it. */
   forget(): void {
     for (const paramId of [...this.#timers.keys()]) this.settle(paramId)
-    this.#written.clear()
   }
 
-  #ask(paramId: string): void {
+  #askAgain(paramId: string): void {
     this.#markUnknown(paramId)
     // A link that takes no question now may take the next.
     this.#port.ask(paramId).catch(() => {})

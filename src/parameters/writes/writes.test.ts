@@ -93,11 +93,14 @@ test("an unknown value is never passed over as held, nor put back", async () => 
 
 test("an old value that the written one has overtaken doesn't stay in the table", async () => {
   const { vehicle, runtime, clock } = await meetVehicle({ parameters: { BATT_LOW_VOLT: 10.5 } })
+  // It is asked for once before the write gets there, and once after the old value has come.
   vehicle.whenHearing("PARAM_SET", { delayMs: 1500, times: 1 })
   vehicle.whenSaying("PARAM_VALUE", { delayMs: 1000, times: 1 })
   const writing = runtime.setParameter("BATT_LOW_VOLT", 11)
-  await clock.passAsync(3500)
+  await clock.passAsync(1800)
   expect((await writing).confirmedValue).toBe(11)
+  vehicle.whenHearing("PARAM_REQUEST_READ", { lose: true, times: 1 })
+  await clock.passAsync(1700)
   expect(runtime.getParameter("BATT_LOW_VOLT")?.value).toBe(11)
 })
 
