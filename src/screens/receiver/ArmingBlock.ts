@@ -94,25 +94,19 @@ export class ArmingBlock {
     if (start !== this.#start) this.#end()
   }
 
-  /** Lifts the block unless something holds it, and looks again before each repeat. Sends before its first wait. */
-  async settle(
-    runtime: CommandingRuntime,
-    readStick: () => ArmingStick,
-    { parting = false } = {},
-  ): Promise<void> {
-    if (!this.mayHold || (this.#lifting && !parting)) return
-    const isHeld = () => this.holder(readStick()) !== undefined
-    if (isHeld()) return
-    this.#lifting = this.#lift(runtime, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS, isHeld)
+  /** Lifts the block if the vehicle may arm, and looks again before each repeat. Sends before its first wait. */
+  async settle(runtime: CommandingRuntime, mayArm: () => boolean, { parting = false } = {}): Promise<void> {
+    if (!this.mayHold || (this.#lifting && !parting) || !mayArm()) return
+    this.#lifting = this.#lift(runtime, parting ? PARTING_TIMEOUT_MS : LIFT_TIMEOUT_MS, mayArm)
     this.#isLiftUnanswered = !(await this.#lifting)
     this.#lifting = undefined
     this.#listeners.tell()
   }
 
   /** False when the vehicle has never answered. */
-  async #lift(runtime: CommandingRuntime, timeoutMs: number, isHeld: () => boolean): Promise<boolean> {
+  async #lift(runtime: CommandingRuntime, timeoutMs: number, mayArm: () => boolean): Promise<boolean> {
     const isCurrent = this.#orders.begin()
-    for (let attempt = 0; attempt <= LIFT_REPEATS && this.mayHold && !isHeld(); attempt++) {
+    for (let attempt = 0; attempt <= LIFT_REPEATS && this.mayHold && mayArm(); attempt++) {
       const result = await tell(runtime, 0, timeoutMs)
       if (!isCurrent()) return true
       if (result !== undefined) this.#end()

@@ -286,8 +286,8 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
 
   protected override lastWords(runtime: Runtime): Promise<unknown> | undefined {
     this.armingBlock.wizardEnded(true)
-    const stick = this.#armingStick(this.vehicle)
-    return this.armingBlock.settle(runtime, () => stick, { parting: true })
+    const mayArm = this.#mayArm()
+    return this.armingBlock.settle(runtime, () => mayArm, { parting: true })
   }
 
   // ---- The life of a wizard
@@ -372,15 +372,15 @@ export class ReceiverController extends EditingController<State, ReceiverSnapsho
   /** Gives arming back as soon as nothing speaks against it. */
   #settleArmingBlock(): void {
     const { runtime } = this
-    if (runtime && this.armingBlock.mayHold) void this.armingBlock.settle(runtime, this.#liftingStick)
+    if (runtime && this.armingBlock.mayHold) void this.armingBlock.settle(runtime, this.#mayArm)
   }
 
-  /** While it is armed, as by a motor test, the vehicle refuses to hear of the end. That must not pass for an answer. */
-  readonly #liftingStick = () => {
-    const { vehicle } = this
-    const isDeaf = vehicle !== undefined && !(isDisarmed(vehicle) && hasNoMotorTest(vehicle))
-    return isDeaf ? "held" : this.#armingStick(vehicle)
-  }
+  /** A vehicle that is armed, as by a motor test, refuses to hear of the end. That must not pass for its answer. */
+  readonly #mayArm = (): boolean =>
+    this.vehicle !== undefined &&
+    isDisarmed(this.vehicle) &&
+    hasNoMotorTest(this.vehicle) &&
+    this.armingBlock.holder(this.#armingStick(this.vehicle)) === undefined
 
   readonly #armingStick = (vehicle: RuntimeSnapshot | undefined) =>
     armingStick(vehicle, this.#values(vehicle), this.#scheduler.nowMs())
