@@ -187,13 +187,7 @@ test("the parameter list stays the same object until a parameter changes", async
   expect(parameters.map(({ id }) => id)).toEqual(["A", "B"])
   await clock.passAsync(1000)
   expect(runtime.getSnapshot().parameters).toBe(parameters)
-  vehicle.say("PARAM_VALUE", {
-    param_id: "B",
-    param_value: 3,
-    param_type: 9,
-    param_count: 2,
-    param_index: 65535,
-  })
+  vehicle.changeParameter("B", 3)
   await clock.passAsync(10)
   expect(runtime.getSnapshot().parameters[1]?.value).toBe(3)
 })

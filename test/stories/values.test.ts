@@ -23,9 +23,7 @@ playStories("in the end the table shows what the vehicle holds", 40, async story
     // What it says of that may get lost for good.
     if (loss === 0 && chance(0.2)) {
       tell(`another station sets ${id} to ${-value}`)
-      vehicle.setParameter(id, -value)
-      const news = { param_id: id, param_value: -value, param_type: 9, param_count: 2, param_index: 65535 }
-      vehicle.say("PARAM_VALUE", news)
+      vehicle.changeParameter(id, -value)
     } else {
       const told = (outcome: unknown) => tell(`${id} = ${value}: ${outcome}`)
       const written = runtime.setParameter(id, value).then(({ confirmedValue }) => told(confirmedValue), told)

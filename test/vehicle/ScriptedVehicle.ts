@@ -29,7 +29,13 @@ import { serveFiles } from "./files"
 import { listedParameters, type ParameterSwitches } from "./hiddenParameters"
 import { serveLogs, type VehicleLog } from "./logs"
 import { serveMissions } from "./missions"
-import { type ParameterInput, serveParameters, toParameter, type VehicleParameter } from "./parameters"
+import {
+  type ParameterInput,
+  sayParameter,
+  serveParameters,
+  toParameter,
+  type VehicleParameter,
+} from "./parameters"
 import { Radio, type RadioOptions } from "./Radio"
 import { atRest, streamer } from "./telemetry"
 import type { Fields, Sender } from "./wire"
@@ -152,6 +158,12 @@ export class ScriptedVehicle extends Radio {
     if (!parameter) return
     const stored = parameter.type === "REAL32" ? Math.fround(value) : Math.round(value)
     this.parameters.set(name, { ...parameter, value: stored })
+  }
+
+  /** As another ground station does it: everybody is told. */
+  changeParameter(name: string, value: number): void {
+    this.setParameter(name, value)
+    sayParameter(this, name)
   }
 
   /** Severity 2 is critical, 4 a warning, 6 information. A long text goes in pieces of 50 bytes. */

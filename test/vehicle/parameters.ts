@@ -36,21 +36,22 @@ const BEAT_MS = 10
 /** What a vehicle gives when it isn't answering about a place in the list. */
 const NO_INDEX = 65535
 
-export function serveParameters(vehicle: ScriptedVehicle): void {
-  const { parameters } = vehicle
-  let listing = { cancel: () => {} }
+/** Tells its value to everybody. */
+export function sayParameter(vehicle: ScriptedVehicle, name: string, index = NO_INDEX): void {
+  const parameter = vehicle.parameters.get(name)
+  if (!parameter) return
+  vehicle.say("PARAM_VALUE", {
+    param_id: name,
+    param_value: parameter.value,
+    param_type: PARAMETER_TYPES[parameter.type],
+    param_count: vehicle.listedParameters.size,
+    param_index: index,
+  })
+}
 
-  const sayValue = (name: string, index = NO_INDEX) => {
-    const parameter = parameters.get(name)
-    if (!parameter) return
-    vehicle.say("PARAM_VALUE", {
-      param_id: name,
-      param_value: parameter.value,
-      param_type: PARAMETER_TYPES[parameter.type],
-      param_count: vehicle.listedParameters.size,
-      param_index: index,
-    })
-  }
+export function serveParameters(vehicle: ScriptedVehicle): void {
+  const sayValue = (name: string, index?: number) => sayParameter(vehicle, name, index)
+  let listing = { cancel: () => {} }
 
   vehicle.onReboot(() => listing.cancel())
 

@@ -71,13 +71,7 @@ test.each<[string, (bench: Bench) => void, string]>([
   ],
   [
     "a stick is mapped anew",
-    ({ vehicle }) =>
-      vehicle.say("PARAM_VALUE", {
-        param_id: "RCMAP_YAW",
-        param_value: 8,
-        param_type: 2,
-        param_index: 65535,
-      }),
+    ({ vehicle }) => vehicle.changeParameter("RCMAP_YAW", 8),
     "配置已被其他操作修改",
   ],
 ])("the run stops when meanwhile %s", async (_name, meanwhile, reason) => {

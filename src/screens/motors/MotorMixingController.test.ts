@@ -43,14 +43,7 @@ async function meet(parameters: Record<string, number> = {}, minor = 7) {
     /** No command of a motor test gets through, until what this answers is called. */
     deafen: () =>
       vehicle.whenHearing("COMMAND_LONG", { where: ({ command }) => command === MOTOR_TEST, lose: true }),
-    changeFromElsewhere: () =>
-      vehicle.say("PARAM_VALUE", {
-        param_id: "SERVO8_FUNCTION",
-        param_value: 1,
-        param_type: 9,
-        param_index: 65535,
-        param_count: vehicle.parameters.size,
-      }),
+    changeFromElsewhere: () => vehicle.changeParameter("SERVO8_FUNCTION", 1),
     shown: motors.getSnapshot,
     heard: () => motorCommandsHeard(vehicle).join(" "),
   }

@@ -10,16 +10,12 @@ beforeAll(loadWorkbookFromDisk)
 
 async function meet(changes = {}) {
   const meeting = await meetVehicle(stockOsd(changes))
-  const { clock, vehicle, runtime } = meeting
+  const { clock, runtime } = meeting
   const osd = new OsdConfigurationController(clock)
   osd.attach(runtime)
   const finish = (work: Promise<unknown>, ms = 10_000) => Promise.all([work, clock.passAsync(ms)])
-  const changeElsewhere = (id: string, value: number) => {
-    vehicle.setParameter(id, value)
-    vehicle.say("PARAM_VALUE", { param_id: id, param_value: value, param_type: 9, param_index: 65535 })
-  }
   const elementsOf = (screen: number) => osd.getSnapshot().screens[screen - 1]?.elements.length
-  return { ...meeting, osd, finish, changeElsewhere, elementsOf }
+  return { ...meeting, osd, finish, elementsOf }
 }
 
 type Bench = Awaited<ReturnType<typeof meet>>
@@ -101,7 +97,7 @@ test.each<[string, (bench: Bench) => void, number, RegExp, string[]]>([
   ],
   [
     "a value changed meanwhile",
-    afterFirstWrite(({ changeElsewhere }) => changeElsewhere("OSD1_HOME_Y", 9)),
+    afterFirstWrite(({ vehicle }) => vehicle.changeParameter("OSD1_HOME_Y", 9)),
     1,
     /^已确认 1 项，剩余修改保留。OSD1_HOME_Y 已改变，停止剩余写入。$/,
     ["OSD1_HOME_Y"],
@@ -119,9 +115,9 @@ test.each<[string, (bench: Bench) => void, number, RegExp, string[]]>([
 })
 
 test("a draft over a value that has changed since is not written", async () => {
-  const { osd, clock, changeElsewhere } = await meet()
+  const { osd, clock, vehicle } = await meet()
   osd.moveElement(1, "HOME", 15, 2)
-  changeElsewhere("OSD1_HOME_Y", 9)
+  vehicle.changeParameter("OSD1_HOME_Y", 9)
   await clock.passAsync(100)
   await expect(osd.apply()).rejects.toThrow("OSD1_HOME_Y 已被其他操作修改，请撤销草稿后重试。")
 })

@@ -586,14 +586,7 @@ describe("manual control", () => {
     const { clock, vehicle, runtime, planner } = await meet({ parameters: { ...STICKS, RCMAP_ROLL: 1 } })
     const held = vehicle.parameters.get("RC2_REVERSED")
     vehicle.parameters.delete("RC2_REVERSED")
-    vehicle.setParameter("RCMAP_ROLL", 2)
-    vehicle.say("PARAM_VALUE", {
-      param_id: "RCMAP_ROLL",
-      param_value: 2,
-      param_type: 2,
-      param_count: 17,
-      param_index: 0,
-    })
+    vehicle.changeParameter("RCMAP_ROLL", 2)
     await clock.passAsync(100)
     expect(() => planner.startControl()).toThrow("遥控通道映射已更改；请重启飞控后再启用操控。")
     void runtime.requestParameterList({ strategy: "parameter-protocol", fresh: true })

@@ -43,16 +43,7 @@ async function meet(options: VehicleOptions = {}) {
   }
   const states = () => tuning.getSnapshot().drafts.map(draft => (draft.conflict ? "conflict" : draft.status))
   const sent = () => vehicle.heard("PARAM_SET").length
-  /** The vehicle tells a value unasked. */
-  const report = (param_id: string, param_value: number) =>
-    vehicle.say("PARAM_VALUE", {
-      param_id,
-      param_value,
-      param_type: 9,
-      param_index: 65535,
-      param_count: vehicle.parameters.size,
-    })
-  return { clock, vehicle, tuning, write, states, sent, report }
+  return { clock, vehicle, tuning, write, states, sent }
 }
 
 type Met = Awaited<ReturnType<typeof meet>>
@@ -150,10 +141,10 @@ test("a stop lets the value in flight finish, and does not hold for the next run
 })
 
 test("a value that the vehicle has changed blocks writing until it is edited again", async () => {
-  const { clock, tuning, write, states, sent, report } = await meet()
+  const { clock, vehicle, tuning, write, states, sent } = await meet()
   tuning.stageValues(GAINS)
-  report("ATC_RAT_RLL_P", 0.135)
-  report("ATC_RAT_RLL_I", 0.14)
+  vehicle.changeParameter("ATC_RAT_RLL_P", 0.135)
+  vehicle.changeParameter("ATC_RAT_RLL_I", 0.14)
   await clock.passAsync(500)
   expect(states()).toEqual(["pending", "conflict", "pending"])
   expect([await write(), sent()]).toEqual(["飞控参数已变化，请重新编辑冲突项。", 0])
@@ -164,7 +155,7 @@ test("a value that the vehicle has changed blocks writing until it is edited aga
 test.each<[string, (met: Met) => void, string]>([
   [
     "changes the next value",
-    ({ report }) => report("ATC_RAT_RLL_I", 0.14),
+    ({ vehicle }) => vehicle.changeParameter("ATC_RAT_RLL_I", 0.14),
     "ATC_RAT_RLL_I 当前值已变化，请重新编辑。",
   ],
   [

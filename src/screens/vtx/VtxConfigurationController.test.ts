@@ -214,7 +214,7 @@ test.each<[string, (bench: Bench) => void, number, RegExp]>([
 test("a draft over a value that has changed since is not written", async () => {
   const { vtx, vehicle, clock } = await meet()
   vtx.stageParameter("VTX_POWER", 25)
-  vehicle.say("PARAM_VALUE", { param_id: "VTX_POWER", param_value: 100, param_type: 9, param_index: 65535 })
+  vehicle.changeParameter("VTX_POWER", 100)
   await clock.passAsync(100)
   await expect(vtx.apply()).rejects.toThrow("VTX_POWER 在草稿期间发生变化，请撤销后重新编辑。")
 })
