@@ -119,7 +119,12 @@ async function meetInFlight({ clock, random, chance, pick, tell }: Story) {
   })
   const disturb = () => {
     // Late answers that don't name who asked can't be told apart.
-    const what = pick(["upLoses", "upLoses", "downLoses", namesAsker ? "bothHold" : "upLoses"])
+    const what = pick<keyof typeof untilMs>([
+      "upLoses",
+      "upLoses",
+      "downLoses",
+      namesAsker ? "bothHold" : "upLoses",
+    ])
     const ms = pick([1500, 4000])
     tell(`${what} for ${ms} ms`)
     untilMs[what] = Math.max(untilMs[what], clock.nowMs() + ms)
