@@ -19,7 +19,7 @@ export function guardText(guard: Guard, vehicle: RuntimeSnapshot | undefined): s
 }
 
 /** The reading has failed, or the user has cancelled it: no waiting will help. */
-const NOTHING_IS_READ = "参数未读完，请点击窗口底部的“重新读取”。"
+export const NOTHING_IS_READ = "参数未读完，请点击窗口底部的“重新读取”。"
 
 const TABLE_IS_READ = "请等待参数读取完成。"
 /** That is a guided action, too, but none that the user could end. */

@@ -122,6 +122,8 @@ test("asks for a rate, and sends nothing that would blind the program unasked", 
   await Promise.all([inspector.request("stream", 30, 3), clock.passAsync(100)])
   expect(intervals().slice(before)).toMatchObject([{ params: [30, 333_333, 0, 0, 0, 0, 0] }])
   expect(inspector.getSnapshot().notice).toBe("ATTITUDE：飞控已接受流速设置请求。请以实际收到的消息为准。")
+  await Promise.all([inspector.request("stream", 0, 1), clock.passAsync(100)])
+  expect(inspector.getSnapshot().notice).toContain("已改为每 0.25 秒一次")
   await Promise.all([inspector.request("once", 9999, 0), clock.passAsync(100)])
   expect(inspector.getSnapshot()).toMatchObject({
     pending: false,

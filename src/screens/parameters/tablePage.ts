@@ -1,6 +1,6 @@
 // The screen of the parameter table as markup: tools above, the directory at the left, a page of cards beside it.
 // Directory and cards are drawn into their places by themselves: typing changes neither, or one card alone.
-import { COPTER_OR_PLANE_ONLY, FIRMWARE_4_ONLY } from "../../editing/guards"
+import { COPTER_OR_PLANE_ONLY, FIRMWARE_4_ONLY, linkText, NOTHING_IS_READ } from "../../editing/guards"
 import {
   attributes,
   button,
@@ -54,7 +54,7 @@ function describeTable(table: ParameterTableSnapshot): string {
   const { silent, connected, complete, context, rows, blocked } = table
   if (silent) return "暂无数据"
   if (!connected) return "未连接"
-  if (!complete) return "未读完"
+  if (!complete) return blocked === NOTHING_IS_READ ? "未读完" : "读取中"
   if (blocked === COPTER_OR_PLANE_ONLY || blocked === FIRMWARE_4_ONLY) return `只读 · ${rows.length} 项`
   return `${context?.vehicle ?? "未知机型"} · ${context?.version ?? "版本未知"} · ${rows.length} 项`
 }
@@ -153,5 +153,8 @@ function results({ total, page, pages }: Page<unknown>, { group }: ParametersPag
 }
 
 /** In place of cards. */
-export const explainNothing = ({ complete, blocked }: ParameterTableSnapshot): string =>
-  complete ? "没有匹配的参数。" : blocked
+export function explainNothing(table: ParameterTableSnapshot): string {
+  if (!table.connected) return linkText(table, "连接飞控后显示实际参数。")
+  if (table.complete) return "没有匹配的参数。"
+  return table.blocked === NOTHING_IS_READ ? NOTHING_IS_READ : "正在读取飞控参数…"
+}

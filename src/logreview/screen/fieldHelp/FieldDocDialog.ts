@@ -92,7 +92,7 @@ function documentation(entry: LogFieldDocEntry, message: string, name: string): 
 /** `own` stands in for a translation. */
 function docParagraphs(english: string, own: string | undefined): Markup {
   const chinese = FIELD_DESCRIPTION_TRANSLATIONS.get(english) ?? own
-  return html`<div>${chinese && html`<p>${chinese}</p>`}<p class="lr-quiet" lang="en">${english || "内置快照未含此说明，请见官方消息文档。"}</p></div>`
+  return html`<div>${chinese && html`<p>${chinese}</p>`}<p class="lr-quiet" lang="en">${english || "官方未提供说明，或内置快照未收录。请见官方消息文档。"}</p></div>`
 }
 
 function pairs(...rows: readonly (readonly [caption: string, value: string])[]): Markup {

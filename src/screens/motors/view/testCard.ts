@@ -81,9 +81,8 @@ function startButton(motors: MotorMixingSnapshot, { throttle }: PageState): Mark
   const active = motors.outputs.filter(({ channelNumber }) =>
     motors.activeOutputChannels.includes(channelNumber),
   )
-  const isEach = active.length > 1 && active.length === motors.outputs.length
-  const names = isEach ? "全部电机" : motorNames(active.map(each => each.motorNumber))
-  const running = active.length > 0 ? `正在测试 ${names}` : "正在测试…"
+  const running =
+    active.length > 0 ? `正在测试 ${motorNames(active.map(each => each.motorNumber))}` : "正在测试…"
   return button(motors.testing ? running : "开始测试", {
     id: "test-start",
     look: motors.testing || motors.wizard ? "plain" : "primary",
@@ -102,7 +101,7 @@ function motorRow(
   const shared = { "data-test-motor": motorNumber, disabled: isUnavailable(motors) }
   const turns = motors.activeOutputChannels.includes(channelNumber)
   const state = { "data-row": channelNumber, "data-turning": turns }
-  const chosenPercent = isChosen && !motors.wizard ? parseValueText(page.throttle) : 0
+  const chosenPercent = isChosen ? parseValueText(page.throttle) : 0
   return html`
     <div class="motor-slider"${attributes(state)}>
       ${button(name, { ...shared, title: `Servo${channelNumber}`, "aria-pressed": String(isChosen) })}

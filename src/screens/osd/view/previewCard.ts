@@ -91,6 +91,6 @@ function describeOsdPreviewFont({ number, profile, field }: ShownScreen): {
   const tooltip =
     backend === "displayport"
       ? `MSP DisplayPort：${name} 字符映射；图传字体槽 ${remoteFont}（OSD${number}_FONT）。预览使用示意字库，实际字形由图传/眼镜内的字库决定，OSD_FONT 不参与。`
-      : "MSP 遥测画面由外部设备绘制，使用内置的 Betaflight 编码示意字库。"
+      : "MSP 遥测画面由外部设备绘制，使用官方 Betaflight 字库编码，字形为内置示意。"
   return { caption: `${name} · 图传字库示意`, tooltip }
 }
