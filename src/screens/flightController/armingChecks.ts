@@ -6,7 +6,7 @@ import type { TableReference } from "../../contracts/reference"
 import type { ParameterMap } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
 import { isSince } from "../../metadata/releases"
-import { chineseOptionLabels, lookupWorkbookReference } from "../../metadata/workbook"
+import { lookupWorkbookReference } from "../../metadata/workbook"
 import { ARMING_CHECK_DESCRIPTIONS, ARMING_CHECK_THRESHOLDS } from "./armingTexts"
 import { type DescribedParameter, isEditable } from "./settingFields"
 import { ARMING_OPTION_LABELS } from "./settingTexts"
@@ -50,12 +50,11 @@ export function readArmingChecks(table: ParameterMap, context: TableReference | 
   const available = table.has(id) && meta.available
   const isMask = isBitSet(current)
   const all = skip ? current === 0 : hasBit(current, ALL_BIT)
-  const translated = chineseOptionLabels(meta)
   const options = meta.options
     .filter(({ value }) => value !== ALL_BIT)
     .map(({ value: bit, label: original }) => ({
       bit,
-      label: ARMING_OPTION_LABELS.get(original) ?? translated.get(bit) ?? original,
+      label: ARMING_OPTION_LABELS.get(original) ?? original,
       original,
       detail: ARMING_CHECK_DESCRIPTIONS.get(original) ?? "请参阅当前机型官方解锁检查说明。",
       enabled: isMask && (all || hasBit(current, bit) !== skip),

@@ -5,7 +5,7 @@ import type { TableReference, WorkbookReference } from "../../contracts/referenc
 import type { ParameterMap } from "../../editing/vehicleFacts"
 import { isSince } from "../../metadata/releases"
 import { SENSOR_SELECTION_LABELS } from "../../metadata/sensorSelectionLabels"
-import { chineseOptionLabels, lookupWorkbookReference } from "../../metadata/workbook"
+import { lookupWorkbookReference } from "../../metadata/workbook"
 import { ARMING_OPTION_LABELS, FLIGHT_CONTROLLER_FIELDS, type SettingGroup } from "./settingTexts"
 
 export type DescribedParameter = {
@@ -37,14 +37,9 @@ export function listSettingFields(table: ParameterMap, context: TableReference |
     const current = table.get(id)?.value
     if (current === undefined || (id.startsWith("FSTRATE_") && !hasFastRate)) return []
     const meta = lookupWorkbookReference(id, context)
-    const translated = chineseOptionLabels(meta)
     const options = meta.options.map(({ value, label }) => ({
       value,
-      label:
-        SENSOR_SELECTION_LABELS.get(label) ??
-        ARMING_OPTION_LABELS.get(label) ??
-        translated.get(value) ??
-        label,
+      label: SENSOR_SELECTION_LABELS.get(label) ?? ARMING_OPTION_LABELS.get(label) ?? label,
     }))
     return { group, id, title, description, current, meta, editable: isEditable(meta), options }
   })

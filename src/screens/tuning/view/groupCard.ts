@@ -11,7 +11,7 @@ import {
   parameterControl,
 } from "../../../ui/kit"
 import { isQuickTuneId } from "../tuningGroups"
-import { optionLabels } from "./optionLabels"
+import { optionLabel } from "./optionLabels"
 import type { TuningView } from "./pageState"
 import { isPlane, link, tuningCard } from "./parts"
 import { CONFLICT_TEXT } from "./review"
@@ -54,7 +54,7 @@ function row({ tuning, locked }: TuningView, field: TuningField): Markup {
   const { id, meta, editable } = field
   const draft = tuning.drafts.find(draft => draft.id === id && draft.status !== "confirmed")
   const value = draft?.value ?? field.current
-  const control = { id, value, meta, disabled: locked || !editable, optionText: optionLabels(meta) }
+  const control = { id, value, meta, disabled: locked || !editable, optionText: optionLabel }
   const isChoice = meta.options.length > 0 && meta.range === ""
   return fieldRow(
     {
@@ -83,8 +83,7 @@ function bitsMenu(control: ParameterControl, mask: number): Markup {
 
 function help({ id, meta }: TuningField): Markup {
   const chinese = meta.translation.description
-  const words = optionLabels(meta)
-  const options = meta.options.map(option => `${option.value} = ${words(option)} [${option.label}]`)
+  const options = meta.options.map(option => `${option.value} = ${optionLabel(option)} [${option.label}]`)
   const source = isQuickTuneId(id)
     ? "ArduPilot 官方 VTOL-quicktune.lua"
     : `参数工作簿 · ${meta.sourceRow ?? "未收录"} 行`

@@ -1,8 +1,5 @@
 // The settings that tuned parameters offer, in Chinese.
 import { deepFreeze } from "../../../basics/snapshotStore"
-import type { ParameterOption } from "../../../contracts/profiles"
-import type { WorkbookReference } from "../../../contracts/reference"
-import { chineseOptionLabels } from "../../../metadata/workbook"
 
 export const TUNING_OPTION_LABELS: Readonly<Record<string, string>> = deepFreeze({
   "Air-mode": "空中模式（AirMode）",
@@ -68,13 +65,7 @@ export const TUNING_OPTION_LABELS: Readonly<Record<string, string>> = deepFreeze
   UseTwoPositionSwitch: "使用两段开关",
 })
 
-/** The words for each option of a parameter: ours, or else the workbook's. */
-export function optionLabels(meta: WorkbookReference): (option: ParameterOption) => string {
-  const translated = chineseOptionLabels(meta)
-  return ({ value, label }) => {
-    const harmonic = /^(\d+)(?:st|nd|rd|th) harmonic$/.exec(label)?.[1]
-    return harmonic
-      ? `第 ${harmonic} 次谐波`
-      : (TUNING_OPTION_LABELS[label] ?? translated.get(value) ?? label)
-  }
+export function optionLabel({ label }: { readonly label: string }): string {
+  const harmonic = /^(\d+)(?:st|nd|rd|th) harmonic$/.exec(label)?.[1]
+  return harmonic ? `第 ${harmonic} 次谐波` : (TUNING_OPTION_LABELS[label] ?? label)
 }
