@@ -1,5 +1,6 @@
 // Keys that work the same on every screen. The arrows, Home and End move between the tabs of a tab list, and up and
 // down a long list of buttons: an element with data-steps, in which the Tab key stops at the chosen button alone.
+// Ctrl+A marks the text of a field, and not the whole window, as if it were a web page.
 
 const ACROSS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
 const DOWN: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
@@ -13,6 +14,11 @@ export const ARROW_STEPS: Readonly<Record<string, readonly [right: number, down:
 }
 
 export function installKeyboard(): void {
+  document.addEventListener("keydown", event => {
+    const isTyping = event.target instanceof Element && event.target.matches("input, textarea")
+    if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "a" && !isTyping)
+      event.preventDefault()
+  })
   document.addEventListener("keydown", event => {
     const from =
       event.target instanceof Element ? event.target.closest("[role=tab],[data-steps] button") : null

@@ -83,9 +83,11 @@ function liveRow({ number, telemetry }: BatteryMonitorView): Markup {
       unit,
       state: measure === undefined ? "missing" : "valid",
     })
+  // A monitor that waits for its restart reports, but measures nothing.
+  const isLive = Object.values(telemetry).some(each => typeof each === "number")
   return html`
     <div class="readings battery-live" data-battery-monitor="${number}">
-      <p>电池 ${number}<small data-fresh="${String(telemetry.fresh)}">${telemetry.fresh ? "实时数据" : "等待有效遥测"}</small></p>
+      <p>电池 ${number}<small data-fresh="${String(isLive)}">${isLive ? "实时数据" : "等待有效遥测"}</small></p>
       ${value("电压", telemetry.voltage, 2, "V")} ${value("电流", telemetry.current, 2, "A")}
       ${value("剩余", telemetry.remaining, 0, "%")} ${value("已用容量", telemetry.consumed, 0, "mAh")}
     </div>`
