@@ -95,6 +95,17 @@ test("folds and dialogs keep the state that the markup doesn't know", () => {
   find<HTMLDialogElement>("dialog").close()
 })
 
+test("a list that is open stays open while nothing can be changed, and is locked afterwards", () => {
+  const list = (state: string) => `<select id="mode" ${state}><option>a</select>`
+  draw(list(""))
+  find("select").setAttribute("aria-expanded", "true")
+  draw(list("disabled"))
+  expect([find("select").matches(":disabled"), find("select").ariaExpanded]).toEqual([false, "true"])
+  find("select").removeAttribute("aria-expanded")
+  draw(list("disabled"))
+  expect(find("select").matches(":disabled")).toBe(true)
+})
+
 test("a button that was disabled under the user's finger gets the focus back", async () => {
   const button = (state: string) => `<button id="write" ${state}>写入</button><button id="other">…</button>`
   draw(button(""))

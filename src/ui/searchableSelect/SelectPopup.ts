@@ -43,9 +43,13 @@ export class SelectPopup {
     select.setAttribute("aria-expanded", "true")
     this.#search.value = search
     this.#filter()
-    this.#search.focus({ preventScroll: true })
     this.#listen()
     this.#observe()
+  }
+
+  /** Ends what was typed elsewhere. Should that raise a question, the list closes at once. */
+  focus(): void {
+    this.#search.focus({ preventScroll: true })
   }
 
   close(returnFocus: boolean): void {

@@ -19,6 +19,7 @@ export function installSearchableSelects(): void {
       if (popup === opened) popup = undefined
     })
     popup = opened
+    opened.focus()
   }
   const toggle = (select: HTMLSelectElement) => {
     if (popup?.select === select) popup.close(true)

@@ -1,6 +1,8 @@
 import { beforeAll, beforeEach, expect, test } from "vitest"
 import { userEvent } from "vitest/browser"
 import "../styles/index.css"
+import { html } from "../html"
+import { openModal } from "../modal"
 import { installSearchableSelects } from "."
 
 beforeAll(installSearchableSelects)
@@ -84,4 +86,15 @@ test("follows its select: new options are listed, and a disabled select has no l
   await expect.poll(listed).toContain("CH 15")
   select.disabled = true
   await expect.poll(popup).toBeNull()
+})
+
+test("closes when what was typed before raises a question, and opens afterwards", async () => {
+  const field = document.body.appendChild(document.createElement("input"))
+  field.onchange = () => openModal({ title: "?", body: html`` })
+  await userEvent.fill(field, "12")
+  await userEvent.click(select)
+  expect([popup(), document.querySelector("dialog") !== null]).toEqual([null, true])
+  await userEvent.keyboard("{Escape}")
+  await userEvent.click(select)
+  expect(popup()).not.toBeNull()
 })
