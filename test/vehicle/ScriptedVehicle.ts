@@ -80,6 +80,8 @@ export class ScriptedVehicle extends Radio {
   logs: readonly VehicleLog[]
   /** How many packets of a log it sends every 10 ms. */
   logPacketsPerBeat = 20
+  /** How long a full radio lets it wait before it sends any of a log. */
+  logHeldMs = 0
   /** What each stream and each requested message says. Change it as you like. */
   telemetry: Record<string, Fields> = { ...atRest }
   /** What stands between the vehicle and its first flight: "Compass not calibrated". */

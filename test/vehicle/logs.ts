@@ -62,7 +62,8 @@ export function serveLogs(vehicle: ScriptedVehicle): void {
       }
       streaming = next < end ? vehicle.later(sayMore, BEAT_MS) : undefined
     }
-    sayMore()
+    if (vehicle.logHeldMs > 0) streaming = vehicle.later(sayMore, vehicle.logHeldMs)
+    else sayMore()
   })
 
   vehicle.on("LOG_REQUEST_END", stop)

@@ -20,8 +20,6 @@ export type LogReaderWire = LogWire & {
 
 export type ReadProgress = (received: number, total: number) => void
 
-const SHORTEST_PAUSE_MS = 100
-
 export class ReaderChannel<Wire extends LogWire = LogWire> {
   requests = 0
   retryCount = 0
@@ -38,9 +36,9 @@ export class ReaderChannel<Wire extends LogWire = LogWire> {
     readonly retries: number,
   ) {}
 
-  /** What hasn't come after twice the time of the last answer is lost. */
-  get usualPauseMs(): number {
-    return this.answerMs === undefined ? this.timeoutMs : Math.max(SHORTEST_PAUSE_MS, 2 * this.answerMs)
+  /** An answer that pauses for longer is lost. */
+  get pauseMs(): number {
+    return this.answerMs === undefined ? this.timeoutMs : 2 * this.answerMs
   }
 
   send(message: MavlinkMessage): Promise<void> {

@@ -9,16 +9,16 @@ import type { ReaderChannel, ReadProgress } from "./ReaderChannel"
 
 export type LogEntry = MessageOf<"LOG_ENTRY">
 
-type Range = { readonly ofs: number; readonly count: number; readonly pauseMs?: number }
+type Range = { readonly ofs: number; readonly count: number; readonly leastPauseMs?: number }
 
-/** As a count: everything from the offset to the end. */
-const REST_OF_LOG = 0xffff_ffff
+/** As a count. */
+const WHOLE_LOG = 0xffff_ffff
 /** However long the card holds a stream up, it goes on by itself. */
 const STREAM_PAUSE_MS = 3000
+/** The log itself has filled the link meanwhile, so that the answers before it tell nothing of the next. */
+const FIRST_GAP_MS = 250
 const STALLED = "LOG download stalled with missing bytes"
 
-/** A radio drops the most of what comes at once, and each time the same. */
-const ENTRIES_AT_A_TIME = 10
 const INCOMPLETE_LIST = "Incomplete LOG_ENTRY list after retries"
 
 /** By rising number. Asks for the whole list, and then for what got lost of it. */
@@ -29,12 +29,12 @@ export async function readLogList(
   const entries = new Map<number, LogEntry>()
   let count: number | undefined
   let end = 0xffff
-  const nextQuestion = () => {
+  const nextQuestion = (mostPieces: number) => {
     if (count === undefined) return askForEntries(channel, 0, end)
     if (entries.size >= count) return undefined
     let start = 1
     while (entries.has(start)) start++
-    end = Math.min(count, start + ENTRIES_AT_A_TIME - 1)
+    end = Math.min(count, start + mostPieces - 1)
     return askForEntries(channel, start, end)
   }
   const take = (entry: LogEntry) => {
@@ -69,7 +69,7 @@ const askForEntries = ({ target }: ReaderChannel, start: number, end: number): Q
 
 const readEntries = (
   channel: ReaderChannel,
-  nextQuestion: () => Question | undefined,
+  nextQuestion: (mostPieces: number) => Question | undefined,
   take: (entry: LogEntry) => Piece,
 ): Promise<void> =>
   thenEnd(channel, () =>
@@ -102,13 +102,20 @@ export async function streamLog(
   const buffer = new ByteCoverageBuffer(size)
   const { nowMs } = channel.wire
   const startMs = nowMs()
+  let streamed = 0
   let streamMs = 0
-  const nextRange = () => {
-    if (buffer.end < size) return { ofs: buffer.end, count: REST_OF_LOG, pauseMs: STREAM_PAUSE_MS }
-    streamMs ||= Math.max(1, nowMs() - startMs)
-    // Gaps that lie near each other are filled at once: what stands between them comes sooner than another answer.
-    const end = buffer.missingEnd((size * (channel.answerMs ?? 0)) / streamMs)
-    return { ofs: buffer.frontier, count: end - buffer.frontier }
+  const nextRange = (mostPieces: number) => {
+    if (buffer.received === 0) return { ofs: 0, count: WHOLE_LOG, leastPauseMs: STREAM_PAUSE_MS }
+    if (streamed === 0) {
+      streamed = buffer.received
+      streamMs = Math.max(1, nowMs() - startMs)
+      channel.answerMs = FIRST_GAP_MS
+    }
+    // Gaps that lie near each other are filled at once: what stands between them comes sooner than another answer. How long
+    // that takes shows with the first gap.
+    const apart = buffer.received > streamed ? (streamed * (channel.answerMs ?? 0)) / streamMs : 0
+    const count = Math.min(buffer.missingEnd(apart) - buffer.frontier, mostPieces * LOG_DATA_BYTES)
+    return { ofs: buffer.frontier, count }
   }
   await fillBuffer(channel, id, buffer, nextRange, progress)
   return buffer
@@ -134,15 +141,15 @@ async function fillBuffer(
   channel: ReaderChannel,
   id: number,
   buffer: ByteCoverageBuffer,
-  nextRange: () => Range,
+  nextRange: (mostPieces: number) => Range,
   progress?: ReadProgress,
 ): Promise<void> {
   const size = buffer.bytes.length
   let end = 0
   let highestEnd = 0
-  const nextQuestion = () => {
+  const nextQuestion = (mostPieces: number) => {
     if (buffer.isComplete) return undefined
-    const range = nextRange()
+    const range = nextRange(mostPieces)
     if (range.ofs < highestEnd) channel.retryCount++
     end = range.ofs + range.count
     highestEnd = Math.max(highestEnd, end)
@@ -168,9 +175,13 @@ function takePacket(buffer: ByteCoverageBuffer, { ofs, count, data }: MessageOf<
   return count > 0 && buffer.add(ofs, data, count) > 0
 }
 
-const askForData = ({ target }: ReaderChannel, id: number, { ofs, count, pauseMs }: Range): Question => ({
+const askForData = (
+  { target }: ReaderChannel,
+  id: number,
+  { ofs, count, leastPauseMs }: Range,
+): Question => ({
   message: { type: "LOG_REQUEST_DATA", ...target, id, ofs, count },
-  ...(pauseMs && { pauseMs }),
+  ...(leastPauseMs && { leastPauseMs }),
 })
 
 const isDataOf = (message: MavlinkMessage, id: number): message is MessageOf<"LOG_DATA"> =>

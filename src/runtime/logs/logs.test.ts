@@ -58,9 +58,9 @@ describe("a verified download", () => {
     })
     expect(meeting.vehicle.heard("LOG_REQUEST_DATA").map(({ ofs, count }) => [ofs, count])).toEqual([
       [0, 0xffffffff],
-      [9000, 0xffffffff],
       [90, 180],
       [4500, 90],
+      [9000, 50],
     ])
   })
 
@@ -79,6 +79,13 @@ describe("a verified download", () => {
   test("gets over a silence of seconds while it fills the gaps", async () => {
     const meeting = await meet()
     meeting.vehicle.whenSaying("LOG_DATA", { where: at(90), lose: true, times: 11 })
+    expect((await download(meeting)).bytes).toEqual(LOG)
+  })
+
+  test("lets the vehicle answer, however long a full radio holds that back", async () => {
+    const meeting = await meet()
+    meeting.vehicle.logHeldMs = 1200
+    meeting.vehicle.whenSaying("LOG_DATA", { where: at(90, 4500), lose: true, times: 3 })
     expect((await download(meeting)).bytes).toEqual(LOG)
   })
 
