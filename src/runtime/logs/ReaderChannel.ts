@@ -32,7 +32,7 @@ export class ReaderChannel<Wire extends LogWire = LogWire> {
     readonly wire: Wire,
     readonly target: LogTarget,
     readonly timeoutMs: number,
-    /** How often it may ask again without getting any further. */
+    /** It gives up after so many more time-outs in a row. */
     readonly retries: number,
   ) {}
 
