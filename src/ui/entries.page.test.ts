@@ -99,6 +99,28 @@ test("a switch that is put back while another value is written is left alone", a
   expect([begun, trouble()]).toEqual([["rate 12"], ""])
 })
 
+test("a value that waits is meant for one vehicle, and springs back when that is lost", async () => {
+  await enterRate("12")
+  find("#on").click()
+  loseVehicle()
+  finishWrite()
+  await expect.poll(() => [begun, find("#on").checked]).toEqual([["rate 12"], false])
+  expect(trouble()).toContain("未执行")
+})
+
+test("a value that is entered while the page is locked for a moment is written afterwards", async () => {
+  await userEvent.fill(find("#rate"), "12")
+  facts.blocked = true
+  screen.redraw()
+  await expect.poll(() => find("#on").matches(":disabled")).toBe(true)
+  await userEvent.keyboard("{Enter}")
+  await sleep(150)
+  expect(begun).toEqual([])
+  facts.blocked = false
+  await expect.poll(() => begun).toEqual(["rate 12"])
+  finishWrite()
+})
+
 test("each value stands for itself, and what is said of one that was refused stays", async () => {
   await enterRate("12")
   find("#on").click()

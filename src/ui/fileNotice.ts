@@ -1,5 +1,5 @@
-// Says at the lower edge of the window what became of a saved file. It stands above dialogs too, since some of them
-// save files, and moves nothing on the page.
+// Says at the lower edge of the window what became of a saved file, or of a value whose page was left. It stands above
+// dialogs too, since some of them save files, and moves nothing on the page.
 import { html } from "./html"
 import { icon } from "./icons"
 import { notice, type Tone } from "./parts/layout"

@@ -1,5 +1,5 @@
-// Keeps the keyboard's place. The browser takes the focus from a control that is disabled, as every field is while
-// it is written, and never gives it back. Here such a control waits for it.
+// Keeps the keyboard's place. The browser takes the focus from a control that is disabled, as a button often is while
+// it works, and never gives it back. Here such a control waits for it.
 //
 // A control marked data-takes-focus comes first: it gets the focus of whatever is disabled or removed on its screen.
 // That is for the button that stops what the lost one has started. Otherwise the focus of a removed control goes to the
