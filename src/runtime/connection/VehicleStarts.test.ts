@@ -50,7 +50,7 @@ test.each<[string, { steady?: number; wall?: number; lateMs?: number; uid?: stri
   const starts: VehicleStarts = new Map()
   const meet = (ms: number, heardAt: { steady: number; wall: number }, uid: string) => {
     const bootedAt = { steady: heardAt.steady - ms, wall: heardAt.wall - ms }
-    const mark = { uptime: { ms, heardAt, bootedAt }, board: { uid } as HardwareBoard }
+    const mark = { uptime: { ms, heardAt, bootedAt, offMs: HOUR }, board: { uid } as HardwareBoard }
     return new StartWatch(starts, { scheduler: new FakeScheduler(), getMark: () => mark })
   }
   const watch = meet(60_000, { steady: HOUR, wall: HOUR }, "one")

@@ -36,6 +36,10 @@ export type VehicleWatchHost = {
 type Moment = { readonly steady: number; readonly wall: number }
 
 const CLOCKS = ["steady", "wall"] as const
+const byEachClock = (read: (clock: keyof Moment) => number): Moment => ({
+  steady: read("steady"),
+  wall: read("wall"),
+})
 
 /** How long the vehicle has been on, as its last message told. */
 export type Uptime = {
@@ -43,6 +47,8 @@ export type Uptime = {
   readonly heardAt: Moment
   /** As the message tells that was under way for the shortest time. */
   readonly bootedAt: Moment
+  /** For so long at most it had been off then. */
+  readonly offMs: number
 }
 
 export class VehicleWatch {
@@ -140,7 +146,8 @@ export class VehicleWatch {
     // has named itself, and until then only a time that went back is sure.
     if (this.#awaitsBoard && known && known.ms - ms <= USUAL_DELAY_MS) return undefined
     const heardAt = this.#now()
-    const heard = { ms, heardAt, bootedAt: { steady: heardAt.steady - ms, wall: heardAt.wall - ms } }
+    const bootedAt = byEachClock(clock => heardAt[clock] - ms)
+    const heard = { ms, heardAt, bootedAt, offMs: Number.POSITIVE_INFINITY }
     const verdict = known ? compareUptime(known, heard) : "same"
     const change = verdict === "restarted" ? this.#forget(verdict) : undefined
     if (verdict === "older" && this.#host.getBoard()) {
@@ -148,7 +155,7 @@ export class VehicleWatch {
       this.#host.ask("AUTOPILOT_VERSION")
     }
     if (!change) this.#noteSame()
-    this.#uptime = known && (verdict === "same" || verdict === "late") ? goOn(known, heard, verdict) : heard
+    this.#uptime = known ? learn(known, heard, verdict) : heard
     return change
   }
 
@@ -220,33 +227,39 @@ export class VehicleWatch {
   }
 }
 
+type Verdict = "same" | "restarted" | "older" | "late"
+
 /**
  * Each message tells when the vehicle was switched on, too late by as long as it was under way. Only one that names a
  * moment at which the known vehicle was surely off already comes from another start.
  */
-export function compareUptime(
-  known: Uptime,
-  { bootedAt }: Pick<Uptime, "bootedAt">,
-): "same" | "restarted" | "older" | "late" {
-  const verdicts = CLOCKS.map(clock => {
+export function compareUptime(known: Uptime, { bootedAt }: Uptime): Verdict {
+  const verdicts = CLOCKS.map((clock): Verdict => {
     const laterMs = bootedAt[clock] - known.bootedAt[clock]
     if (Math.abs(laterMs) <= USUAL_DELAY_MS) return "same"
-    if (laterMs < 0) return "older"
-    return laterMs > known.ms ? "restarted" : "late"
+    if (laterMs > 0) return laterMs > known.ms ? "restarted" : "late"
+    // What was sent before a restart may come after it.
+    return -laterMs > known.offMs ? "late" : "older"
   })
   return (["same", "restarted", "older"] as const).find(verdict => verdicts.includes(verdict)) ?? "late"
 }
 
-/** After one more message from the same start. */
-function goOn(known: Uptime, { ms, heardAt, bootedAt }: Uptime, verdict: "same" | "late"): Uptime {
-  const earliest = (clock: keyof Moment) => {
-    // A clock that has jumped meanwhile begins anew.
-    const hasJumped = Math.abs(bootedAt[clock] - known.bootedAt[clock]) > USUAL_DELAY_MS
-    return hasJumped ? bootedAt[clock] : Math.min(bootedAt[clock], known.bootedAt[clock])
-  }
-  return {
-    ms: Math.max(ms, known.ms),
-    heardAt,
-    bootedAt: verdict === "late" ? known.bootedAt : { steady: earliest("steady"), wall: earliest("wall") },
+/** What is known after one more message. */
+function learn(known: Uptime, heard: Uptime, verdict: Verdict): Uptime {
+  const laterMs = byEachClock(clock => heard.bootedAt[clock] - known.bootedAt[clock])
+  const { offMs } = known
+  switch (verdict) {
+    case "late":
+      return { ...known, heardAt: heard.heardAt }
+    case "older":
+      return { ...heard, offMs }
+    case "restarted":
+      return { ...heard, offMs: Math.max(laterMs.steady, laterMs.wall) - known.ms }
+    case "same": {
+      // A clock that has jumped meanwhile begins anew.
+      const isEarliest = (clock: keyof Moment) => laterMs[clock] < 0 || laterMs[clock] > USUAL_DELAY_MS
+      const bootedAt = byEachClock(clock => (isEarliest(clock) ? heard : known).bootedAt[clock])
+      return { ...heard, ms: Math.max(heard.ms, known.ms), bootedAt, offMs }
+    }
   }
 }
