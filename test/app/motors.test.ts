@@ -40,12 +40,17 @@ async function plan(): Promise<string[]> {
   return (await changes.allTextContents()).map(text => text.trim())
 }
 
-test("DShot600 brings its companions, and is written", async () => {
+test("DShot600 brings its companions, takes them along again, and is written", async () => {
   const { page } = app
   await connectSimulated(page)
   await openPage(page, "电机混控")
   await propellers().check()
-  await page.locator("#param-MOT_PWM_TYPE").selectOption({ label: "DShot600" })
+  const choose = (label: string) => page.locator("#param-MOT_PWM_TYPE").selectOption({ label })
+  await choose("DShot600")
+  await choose("Normal")
+  await press("应用协议设置")
+  await page.getByText("配置未变化。").waitFor()
+  await choose("DShot600")
   await press("应用协议设置")
   expect(await plan()).toEqual(["MOT_PWM_TYPE 0 → 6", "SERVO_BLH_BDMASK 0 → 15", "SERVO_DSHOT_ESC 0 → 3"])
   await press("写入并回读")

@@ -33,6 +33,8 @@ const MOTOR_PROTOCOL_TITLES: Readonly<Record<string, string>> = {
   SERVO_BLH_MASK: "DShot 输出通道",
 }
 
+const DSHOT_COMPANIONS = ["SERVO_BLH_OTYPE", "SERVO_BLH_BDMASK", "SERVO_BLH_MASK", "SERVO_DSHOT_ESC"]
+
 export function protocolCard(motors: MotorMixingSnapshot, page: PageState): Markup {
   const locked = isLocked(motors)
   const rows = motors.protocol.map(field =>
@@ -76,7 +78,12 @@ async function changeField(page: MotorPage, control: EventElement): Promise<void
   setTyped(page, id, isSpinParameter(id) && Number.isFinite(value) ? formatMotorFieldValue(id, value) : text)
   if (id !== "MOT_PWM_TYPE") return
   await page.inProtocolCard(() => {
-    for (const [companion, wanted] of Object.entries(page.motors.protocolSelection(value)))
-      setTyped(page, companion, String(wanted))
+    const wanted = Object.entries(page.motors.protocolSelection(value)).map(([id, value]) => [
+      id,
+      String(value),
+    ])
+    // What a DShot that was chosen before, and never written, has brought along goes with it.
+    const kept = Object.entries(page.state.protocol).filter(([id]) => !DSHOT_COMPANIONS.includes(id))
+    page.set({ protocol: Object.fromEntries([...kept, ...wanted]) })
   })
 }
