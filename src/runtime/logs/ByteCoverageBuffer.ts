@@ -13,7 +13,6 @@ export class ByteCoverageBuffer {
   readonly #seen: Uint8Array
   #received = 0
   #frontier = 0
-  /** Nothing from here on has arrived. */
   #end = 0
   #crc = 0
   #crcEnd = 0
@@ -30,6 +29,11 @@ export class ByteCoverageBuffer {
   /** The first byte that is missing; the size when none is. */
   get frontier(): number {
     return this.#frontier
+  }
+
+  /** Nothing from here on has arrived. */
+  get end(): number {
+    return this.#end
   }
 
   get isComplete(): boolean {

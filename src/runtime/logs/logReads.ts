@@ -93,7 +93,7 @@ export async function closeOpenLog(channel: ReaderChannel, id: number): Promise<
   await thenEnd(channel, () => askUntilWhole(channel, nextQuestion, take, STALLED))
 }
 
-/** Lets the vehicle stream the whole log. Then it asks for what got lost on the way. */
+/** Lets the vehicle stream the whole log, and go on where that breaks off. Then it asks for what got lost on the way. */
 export async function streamLog(
   channel: ReaderChannel,
   { id, sizeBytes: size }: LogSelection,
@@ -105,7 +105,9 @@ export async function streamLog(
   let streamed = 0
   let streamMs = 0
   const nextRange = (mostPieces: number) => {
+    const mostBytes = mostPieces * LOG_DATA_BYTES
     if (buffer.received === 0) return { ofs: 0, count: WHOLE_LOG, leastPauseMs: STREAM_PAUSE_MS }
+    if (buffer.end < size) return { ofs: buffer.end, count: Math.min(size - buffer.end, mostBytes) }
     if (streamed === 0) {
       streamed = buffer.received
       streamMs = Math.max(1, nowMs() - startMs)
@@ -114,8 +116,7 @@ export async function streamLog(
     // Gaps that lie near each other are filled at once: what stands between them comes sooner than another answer. How long
     // that takes shows with the first gap.
     const apart = buffer.received > streamed ? (streamed * (channel.answerMs ?? 0)) / streamMs : 0
-    const count = Math.min(buffer.missingEnd(apart) - buffer.frontier, mostPieces * LOG_DATA_BYTES)
-    return { ofs: buffer.frontier, count }
+    return { ofs: buffer.frontier, count: Math.min(buffer.missingEnd(apart) - buffer.frontier, mostBytes) }
   }
   await fillBuffer(channel, id, buffer, nextRange, progress)
   return buffer

@@ -58,9 +58,9 @@ describe("a verified download", () => {
     })
     expect(meeting.vehicle.heard("LOG_REQUEST_DATA").map(({ ofs, count }) => [ofs, count])).toEqual([
       [0, 0xffffffff],
+      [9000, 50],
       [90, 180],
       [4500, 90],
-      [9000, 50],
     ])
   })
 
