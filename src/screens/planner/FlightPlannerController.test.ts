@@ -271,9 +271,10 @@ describe("commands", () => {
   ])("the question before a mission at %i° N tells how far off it is: %s", async (lat, tells) => {
     const { planner } = await meet()
     planner.setPlan([{ ...planPoint(30, 120, 0), frame: 0 }, planPoint(lat, 116.4)])
-    const situation = { planner, isPlane: false, isCopter: true, chosenMode: 0, value: 0, selectedItem: 0 }
+    const situation = { planner, isPlane: false, isCopter: true, chosenMode: 3, value: 0, selectedItem: 0 }
     const note = LISTED_ACTIONS.find(({ label }) => label === "开始任务")?.note?.(situation)
-    expect(note?.includes("规划的第一个点距飞控 1101 km")).toBe(tells)
+    for (const question of [note, FLIGHT_BUTTONS.mode.question(situation)])
+      expect(question?.includes("规划的第一个点距飞控 1101 km")).toBe(tells)
   })
 
   test("only this vehicle's answer to this command counts, and nothing else starts meanwhile", async () => {

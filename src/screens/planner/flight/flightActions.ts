@@ -27,7 +27,10 @@ type FlightButton = {
 export const FLIGHT_BUTTONS: Readonly<Record<FlightButtonName, FlightButton>> = {
   mode: {
     label: "切换模式",
-    question: () => "确认切换到所选飞行模式？",
+    question: ({ planner, isPlane, chosenMode }) => {
+      const startsMission = chosenMode === (isPlane ? PLANE_MODE : COPTER_MODE).auto
+      return `确认切换到所选飞行模式？${startsMission ? planner.noteOnDistance(MISSION) : ""}`
+    },
     run: ({ planner, chosenMode }) => planner.setMode(chosenMode),
   },
   arm: {
