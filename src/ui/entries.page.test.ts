@@ -90,6 +90,18 @@ test.each<[string, () => void]>([
   await expect.poll(() => [begun.join(), trouble() !== ""]).toEqual(["rate 12", main.firstChild !== null])
 })
 
+test("a value is written as it was entered, although the user has begun to type another", async () => {
+  await userEvent.fill(find("#rate"), "12")
+  find("#on").click()
+  await userEvent.keyboard("{Enter}{Backspace}")
+  for (const count of [1, 2]) {
+    await expect.poll(() => begun.length).toBe(count)
+    finishWrite()
+  }
+  await expect.poll(() => find("#on").matches("[aria-disabled]")).toBe(false)
+  expect([begun, find("#rate").value]).toEqual([["on true", "rate 12"], "1"])
+})
+
 test("a switch that is put back while another value is written is left alone", async () => {
   await enterRate("12")
   find("#on").click()
@@ -106,6 +118,17 @@ test("a value that waits is meant for one vehicle, and springs back when that is
   finishWrite()
   await expect.poll(() => [begun, find("#on").checked]).toEqual([["rate 12"], false])
   expect(trouble()).toContain("未执行")
+})
+
+test("a vehicle that is lost takes its page along, and not the word about a value that waited", async () => {
+  await enterRate("12")
+  find("#on").click()
+  loseVehicle()
+  // As pages do for each new session.
+  screen.clearFailure()
+  screen.unmount()
+  expect(document.querySelector(".file-notice")?.textContent).toContain("未执行")
+  finishWrite()
 })
 
 test("a value that is entered while the page is locked for a moment is written afterwards", async () => {

@@ -62,8 +62,9 @@ export class Entries {
     return this.#failures.join(" ")
   }
 
+  /** Whoever has gone on at once, or lost his vehicle, doesn't know yet what has failed. */
   clearFailure(): void {
-    this.#failures = []
+    if (this.#areFailuresTold) this.#failures = []
   }
 
   get isEmpty(): boolean {
@@ -187,9 +188,8 @@ export class Entries {
 
   // ---- What has failed
 
-  /** Whoever has gone on at once doesn't know yet that his number was refused. */
   #beginAnew(): void {
-    if (this.#areFailuresTold && this.#list.every(isOver)) this.clearFailure()
+    if (this.#list.every(isOver)) this.clearFailure()
   }
 
   async #attempt(action: () => unknown): Promise<boolean> {
