@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from "vitest"
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
 import { dialogs } from "./dialogs"
 import { installSecondClickGuard } from "./secondClick"
@@ -31,9 +31,13 @@ test.each<[string, () => Promise<void>, () => unknown]>([
   async (_name, open, press) => {
     control.onclick = () => void dialogs.confirm("?", { confirmLabel: "停止" })
     control.focus()
+    // On a busy machine the second press would come when the time to read is over.
+    vi.useFakeTimers({ toFake: ["setTimeout"] })
+    onTestFinished(() => void vi.useRealTimers())
     await open()
     await press()
     expect(isAsking()).toBe(true)
+    vi.runAllTimers()
     await userEvent.click(document.querySelector("[data-answer=yes]") as Element)
     expect(isAsking()).toBe(false)
   },
