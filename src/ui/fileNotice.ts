@@ -1,5 +1,5 @@
 // Says at the lower edge of the window what became of a saved file, or of a value whose page was left. It stands above
-// dialogs too, since some of them save files, and moves nothing on the page.
+// dialogs too, since some of them save files. It moves nothing on the page, and covers nothing that can be clicked.
 import { html } from "./html"
 import { icon } from "./icons"
 import { notice, type Tone } from "./parts/layout"
@@ -15,7 +15,7 @@ export function showFileNotice({ tone, title, text }: FileNotice): void {
   shown?.remove()
   const line = document.createElement("div")
   shown = line
-  line.className = "file-notice"
+  line.className = "file-notice dock"
   line.setAttribute("popover", "manual")
   line.setAttribute("data-guest", "")
   const close = html`<button type="button" class="button bare icon-only" aria-label="关闭提示">${icon("close")}</button>`

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest"
+import { userEvent } from "vitest/browser"
 import { attributes, html } from "./html"
 import { assignEventHandler, corvanePatchHTML, drawWithEntries } from "./patch"
 
@@ -59,6 +60,15 @@ test("typed text stays until the markup brings another value", () => {
   expect(find("input").value).toBe("12")
   draw(field(15))
   expect(find("input").value).toBe("15")
+})
+
+test("text that is marked to be replaced stays marked when it is drawn otherwise", async () => {
+  draw('<input value="10.6">')
+  await userEvent.click(find("input"))
+  await userEvent.keyboard("{Control>}a{/Control}")
+  draw('<input value="10.60">')
+  await userEvent.keyboard("9")
+  expect(find("input").value).toBe("9")
 })
 
 test("text that an input method is still composing is left alone", () => {

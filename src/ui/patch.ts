@@ -8,7 +8,7 @@
 import { keepFocus } from "./focus"
 import type {} from "./globals"
 import type { Markup } from "./html"
-import { fieldsInUse, isTextField, takeFocus } from "./typedText"
+import { fieldsInUse, isTextField, type TextField, takeFocus } from "./typedText"
 
 /** Where an element has several, the first of them is its key. */
 const KEY_ATTRIBUTES = [
@@ -83,10 +83,21 @@ export function drawWithEntries(controls: readonly Element[], isOpen: boolean, d
 
 export function corvanePatchHTML(target: Element, markup: Markup | string): void {
   inUse = fieldsInUse()
-  patch(target, String(markup))
+  keepMarked(() => patch(target, String(markup)))
   // Or it would hold a page that was left.
   inUse = []
 }
+
+/** Whoever has marked a number types another in its place, also when it is drawn as "10.60" meanwhile. */
+function keepMarked(draw: () => void): void {
+  const field = document.activeElement
+  const wasMarked = isTextField(field) && isMarked(field)
+  draw()
+  if (wasMarked && field === document.activeElement && !isMarked(field)) field.select()
+}
+
+const isMarked = ({ selectionStart, selectionEnd, value }: TextField): boolean =>
+  value !== "" && selectionStart === 0 && selectionEnd === value.length
 
 function patch(target: Element, text: string): void {
   const drawing = drawings.get(target) ?? observe(target)
@@ -268,7 +279,9 @@ const bringsNews = (live: Element, next: Element): boolean =>
 
 /** For what the user has entered, once that has been dealt with. */
 export function springBack(control: Element): void {
-  for (const one of sharedChoice(control)) followMarkup(one)
+  keepMarked(() => {
+    for (const one of sharedChoice(control)) followMarkup(one)
+  })
 }
 
 /** Gives a control the value that its markup says. */

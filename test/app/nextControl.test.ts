@@ -3,12 +3,11 @@
 import { setTimeout as pause } from "node:timers/promises"
 import type { Locator } from "playwright-core"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { playStories } from "../stories/playStories"
 import { recordedCopter } from "../support/recordedCopter"
 import { ScriptedVehicle } from "../vehicle/ScriptedVehicle"
 import { stockVtx } from "../vehicle/videoEquipment"
 import { type Application, startApplication } from "./startApplication"
-import { connectVehicle, openPage, switchExpertMode, writesHeard } from "./user"
+import { connectVehicle, openPage, switchExpertMode } from "./user"
 
 /** A parameter, with the selector of its control where that isn't named after it. */
 type Control = string | readonly [parameter: string, selector: string]
@@ -92,40 +91,6 @@ test.each([0, 150])(
   600_000,
 )
 
-playStories("all that a quick hand enters is written, and nothing else", 3, async story => {
-  const { pick, chance, tell } = story
-  const answerAtOnce = vehicle.whenSaying("PARAM_VALUE", { delayMs: pick([15, 300, 700]) })
-  const name = pick(["飞控配置", "接收机", "飞行模式", "舵机", "日志记录", "失控保护"])
-  tell(name)
-  const controls = (PAGES[name] ?? []).filter(control => !/#checks|data-disable/.test(placeOf(control)))
-  const look = async () => {
-    await openPage(app.page, "文档")
-    await openPage(app.page, name)
-    return Promise.all(controls.map(control => stateOf(app.page.locator(placeOf(control)).first())))
-  }
-  const [wanted, writesBefore] = [await look(), writesHeard(vehicle).length]
-  const touched = new Set<string>()
-  for (let count = 0; count < 5; count++) {
-    const control = pick(controls as [Control, ...Control[]])
-    await use(control, chance(0.5))
-    const entered = await stateOf(app.page.locator(placeOf(control)).first())
-    wanted[controls.indexOf(control)] = entered
-    touched.add(nameOf(control))
-    tell(`${nameOf(control)}=${entered}`)
-    await sayYes()
-  }
-  // The first look leaves the page while values wait.
-  const lookAgain = async () => {
-    const now = await look()
-    await sayYes()
-    return now
-  }
-  await expect.poll(lookAgain, { timeout: 15_000, interval: 1000 }).toEqual(wanted)
-  const written = writesHeard(vehicle).slice(writesBefore)
-  expect(written.filter(write => !touched.has(write.split("=")[0] ?? ""))).toEqual([])
-  answerAtOnce()
-})
-
 async function useBoth(name: string, first: Control, next: Control): Promise<void> {
   // A button of the pair before may still be writing, which locks the page.
   await app.page
@@ -158,11 +123,9 @@ const placeOf = (control: Control): string =>
     ? ["param", "field", "config"].map(key => `main [data-${key}=${control}]`).join()
     : control[1]
 
-const nameOf = (control: Control): string => (typeof control === "string" ? control : control[0])
-
 /** Answers what tells how it has ended. Typed text is entered with Enter, or by the press on the next control. */
 async function use(control: Control, pressesEnter: boolean): Promise<() => Promise<string>> {
-  const id = nameOf(control)
+  const id = typeof control === "string" ? control : control[0]
   const { page } = app
   const element = page.locator(placeOf(control)).first()
   const menu = page.locator("details.bitmask-menu:not([open])", { has: element })

@@ -32,8 +32,7 @@ export type Story = {
 const MOST_TOLD = 3
 
 export function playStories(name: string, count: number, play: (story: Story) => Promise<void>): void {
-  const { STORY, STORIES } = process.env
-  const seeds = STORY ? [Number(STORY)] : Array.from({ length: Number(STORIES) || count }, (_, at) => at + 1)
+  const seeds = seedsToPlay(count)
   // A story hangs only where a test of one would hang, too.
   test(name, { timeout: 60_000 + seeds.length * 5000 }, async () => {
     const failures: string[] = []
@@ -50,7 +49,12 @@ export function playStories(name: string, count: number, play: (story: Story) =>
   })
 }
 
-function storyOf(seed: number, steps: string[]): Story {
+export function seedsToPlay(count: number): readonly number[] {
+  const { STORY, STORIES } = process.env
+  return STORY ? [Number(STORY)] : Array.from({ length: Number(STORIES) || count }, (_, at) => at + 1)
+}
+
+export function storyOf(seed: number, steps: string[]): Story {
   const clock = new FakeScheduler()
   const beganMs = clock.nowMs()
   const random = randomFrom(seed)
