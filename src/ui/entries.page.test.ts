@@ -7,7 +7,7 @@ let screen: Screen
 let main: HTMLElement
 let begun: string[]
 /** What else the page shows. */
-let facts: { blocked: boolean; label: string; canStop: boolean; asks: boolean }
+let facts: { blocked: boolean; label: string; canStop: boolean; asks: boolean; trouble: string }
 let loseVehicle: () => void
 /** Ends the write that is under way. */
 let finishWrite: (failure?: Error) => void
@@ -16,7 +16,7 @@ beforeEach(() => {
   document.body.innerHTML = "<main></main>"
   main = document.querySelector("main") as HTMLElement
   begun = []
-  facts = { blocked: false, label: "一键禁用", canStop: false, asks: false }
+  facts = { blocked: false, label: "一键禁用", canStop: false, asks: false, trouble: "" }
   let [busy, isOn] = [false, false]
   const write = async (what: string) => {
     if (busy) throw new Error("正在写入。")
@@ -40,7 +40,7 @@ beforeEach(() => {
       return html`
         ${textField({ id: "rate", value: 10, disabled })} ${switchBox("", { id: "on", checked: isOn, disabled })}
         ${button(facts.label, { id: "off", disabled })} ${facts.canStop && button("停止", { "data-takes-focus": true })}
-        ${feedbackLine({ error: screen.failure() })}`
+        ${feedbackLine({ error: screen.failure() || facts.trouble })}`
     },
     actions: {
       "change #rate": ({ value }) => write(`rate ${value}`),
@@ -168,6 +168,17 @@ test("a page that is left writes what waits, asks what must be asked, and tells 
   finishWrite()
   await expect.poll(() => screen.left().aborted).toBe(true)
   expect(document.querySelector(".file-notice")?.textContent).toContain("飞控拒绝。")
+})
+
+test("a page that is left tells nothing of an older trouble, once its value is written", async () => {
+  facts.trouble = "端口未打开。"
+  screen.redraw()
+  await expect.poll(trouble).toBe(facts.trouble)
+  await enterRate("12")
+  screen.unmount()
+  finishWrite()
+  await expect.poll(() => screen.left().aborted).toBe(true)
+  expect(document.querySelector(".file-notice")).toBeNull()
 })
 
 test("where something dangerous can be stopped, nothing waits", async () => {

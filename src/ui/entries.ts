@@ -50,7 +50,7 @@ export class Entries {
   /** The words of all that has failed since the user began anew. */
   #failures: readonly string[] = []
   #areFailuresTold = true
-  /** What the page said of trouble when it was drawn last. */
+  /** What the page said of trouble when it was drawn last. That is no news of an entry that has ended since. */
   #trouble = ""
   #stopLooking: (() => void) | undefined
 
