@@ -4,7 +4,7 @@ import { focusOwner, returnFocus } from "./focus"
 import { html, type Markup } from "./html"
 import { icon } from "./icons"
 import { letRead } from "./secondClick"
-import { takeFocus } from "./typedText"
+import { fieldJustLeft, takeFocus } from "./typedText"
 
 export type ModalOptions = {
   readonly title: string
@@ -32,7 +32,7 @@ export type Modal = {
 let count = 0
 
 export function openModal(options: ModalOptions): Modal {
-  const before = focusOwner()
+  const before = focusOwner() ?? fieldJustLeft()
   const dialog = document.createElement("dialog")
   const id = options.id ?? `modal-${++count}`
   dialog.id = id

@@ -69,6 +69,13 @@ test.each([
   expect(written).toEqual(["A 12."])
 })
 
+test("a question that a field raises when it is left gives the focus back to it", async () => {
+  field.addEventListener("change", () => openModal({ title: "?", body: html`` }))
+  await userEvent.fill(field, "13")
+  await userEvent.keyboard("{Tab}{Escape}")
+  expect(document.activeElement).toBe(field)
+})
+
 test("a number that is entered during a write is written whole, also when that write fails", async () => {
   const isLocked = () => field.matches("[aria-disabled=true]")
   await userEvent.fill(field, "1")

@@ -19,6 +19,12 @@ let isFocusTaken = false
 export const fieldsInUse = (): readonly TextField[] =>
   [document.activeElement, interrupted?.field.deref()].filter(isTextField)
 
+/** It has said "change", and the next control hasn't got the focus yet. */
+let left: WeakRef<TextField> | undefined
+
+/** To which a question returns the focus that it has raised while the user went on. */
+export const fieldJustLeft = (): TextField | undefined => left?.deref()
+
 /** For what takes the focus without being asked to, such as a question. */
 export function takeFocus(take: () => void): void {
   isFocusTaken = true
@@ -38,7 +44,7 @@ const lastEntries = new WeakMap<EventTarget, { readonly text: string; isRetyped:
 export function installTypingGuard(): void {
   addEventListener("change", holdBack, true)
   addEventListener("input", noteTyping, true)
-  addEventListener("blur", event => hasUserLeft() && finish(event.target, false), true)
+  addEventListener("blur", noteLeaving, true)
   addEventListener(
     "keydown",
     event => event.key === "Enter" && !event.isComposing && !event.repeat && finish(event.target, true),
@@ -51,6 +57,11 @@ function noteTyping({ target }: Event): void {
   if (last) last.isRetyped = true
 }
 
+function noteLeaving({ target }: Event): void {
+  left = undefined
+  if (hasUserLeft()) finish(target, false)
+}
+
 const hasUserLeft = (): boolean => !isFocusTaken && document.hasFocus()
 
 function holdBack(event: Event): void {
@@ -58,6 +69,7 @@ function holdBack(event: Event): void {
   if (!isTextField(field)) return
   interrupted = undefined
   if (hasUserLeft()) {
+    left = new WeakRef(field)
     if ("countsAgain" in field.dataset) countEntry(field, event)
     return
   }
