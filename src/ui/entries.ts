@@ -94,7 +94,7 @@ export class Entries {
       )
     if (ended.some(({ phase }) => phase === "ended")) this.#keepTrouble(drawAll)
     drawAll()
-    if (!this.isEmpty) this.#trouble = this.#readTrouble()
+    this.#trouble = this.#readTrouble()
     this.#list = this.#list.filter(entry => !ended.includes(entry))
     for (const { control, given } of ended) {
       const hasGoneOn = this.#list.some(entry => entry.control === control) || !isGiven(control, given)
@@ -121,7 +121,6 @@ export class Entries {
     this.#list = this.#list.filter(entry => entry !== replaced)
     // An impatient press, or a switch that was put back.
     if (running ? isGiven(control, running.given) : replaced && isAsDrawn(control)) return
-    if (this.isEmpty) this.#trouble = this.#readTrouble()
     const isFree = this.#list.every(isOver) && !control.matches(LEFT_OPEN)
     if (isFree) this.#beginAnew()
     const given = givenIn(control)
