@@ -106,7 +106,11 @@ test("the inspector finds and plots a field, and asks before it switches off wha
   await press("绘制")
   await page.locator(".inspector-plot polyline").waitFor({ state: "attached" })
   await press("禁用")
-  const asked = vehicle.nextHeard("COMMAND_LONG", ({ command }) => command === 511)
+  // Other streams may just be asked for again.
+  const asked = vehicle.nextHeard(
+    "COMMAND_LONG",
+    ({ command, params }) => command === 511 && String(params).startsWith("30,"),
+  )
   await press("确认禁用")
   expect((await asked).params).toEqual([30, -1, 0, 0, 0, 0, 0])
 })
