@@ -23,7 +23,9 @@ const NUMBERS_AND_SWITCHES = ["param", "field"]
 /** No motors among them: each of their values raises a question. */
 const SERVOS = { SERVO1_FUNCTION: 6, SERVO2_FUNCTION: 7, SERVO3_FUNCTION: 8, SERVO4_FUNCTION: 10 }
 const vehicle = new ScriptedVehicle({ parameters: { ...recordedCopter, ...SERVOS, BATT_MONITOR: 4 } })
-/** Before the vehicle's words. Nothing overtakes. */
+/** Of each message only the first rule decides. */
+let answersToLose = 0
+vehicle.whenSaying("PARAM_VALUE", { where: () => answersToLose-- > 0, lose: true })
 let delayMs = 0
 vehicle.whenSaying("*", {
   get delayMs() {
@@ -50,14 +52,22 @@ test.each(seedsToPlay(10))("what a clumsy hand means is what the vehicle holds: 
   const page = story.pick(PAGES)
   await openPage(app.page, page)
   const sent = writesHeard(vehicle).length
-  delayMs = story.pick([50, 200, 500])
-  const loses = story.pick([0, 3, 6])
-  const hearAll = vehicle.whenSaying("PARAM_VALUE", { lose: true, times: loses })
-  story.tell(`${page}, ${delayMs} ms, ${loses} answers lost`)
+  delayMs = story.pick([50, 300, 700])
+  answersToLose = story.pick([0, 1, 2])
+  story.tell(`${page}, ${delayMs} ms, ${answersToLose} answers lost`)
 
   const meant = new Map<string, number>()
+  const places = new Map<string, number>()
   const entries = 4 + Math.floor(story.random() * 3)
-  for (let count = 0; count < entries; count++) await enterSomething(story, meant)
+  for (let count = 0; count < entries; count++) {
+    const seen = await controls()
+    for (const { id, place } of seen) {
+      const before = places.get(id) ?? place
+      expect(place, `${id} stays where it is`).toBe(before)
+      places.set(id, before)
+    }
+    await enterSomething(story, seen, meant)
+  }
   if (story.chance(0.5)) {
     story.tell("leaves")
     await openPage(app.page, "文档")
@@ -72,7 +82,6 @@ test.each(seedsToPlay(10))("what a clumsy hand means is what the vehicle holds: 
     )
   }
   await expect.poll(held).toEqual([...meant].map(([id, value]) => `${id}=${value}`))
-  hearAll()
   delayMs = 0
   const unasked = writesHeard(vehicle)
     .slice(sent)
@@ -86,18 +95,20 @@ type Control = {
   readonly id: string
   readonly value: number
   readonly isSwitch: boolean
+  /** On the page, wherever that is scrolled. */
+  readonly place: number
   readonly x: number
   readonly y: number
 }
 
-async function enterSomething(story: Story, meant: Map<string, number>): Promise<void> {
+async function enterSomething(story: Story, seen: Control[], meant: Map<string, number>): Promise<void> {
   const { keyboard } = app.page
   await sayYes()
-  const [first, ...others] = (await controls()).filter(({ id, y }) => y > 0 && !UNSUITED.test(id))
+  const [first, ...others] = seen.filter(({ id, y }) => y > 0 && !UNSUITED.test(id))
   if (!first) throw new Error("Nothing can be entered here.")
   const { id, value, isSwitch, x, y } = story.pick([first, ...others])
   // He has looked, and now his hand is on its way.
-  await pause(story.pick([50, 200, 600]))
+  await pause(story.pick([50, 150, 400]))
   if (isSwitch) {
     const isTwice = story.chance(0.3)
     story.tell(`${id} ${isTwice ? "twice" : "once"}`)
@@ -106,7 +117,7 @@ async function enterSomething(story: Story, meant: Map<string, number>): Promise
     meant.set(id, isTwice ? value : 1 - value)
     return
   }
-  const numbers = [Number((value + 1).toFixed(3)), ...(story.chance(0.3) ? [value] : [])]
+  const numbers = [Number((value + 1).toFixed(3)), ...(story.chance(0.2) ? [value] : [])]
   for (const number of numbers) {
     // Some pages leave a field with Enter.
     await click(x, y)
@@ -144,6 +155,7 @@ const controls = (): Promise<Control[]> =>
         id: input.dataset.param ?? input.dataset.field ?? "",
         value: isSwitch ? Number(input.checked) : Number.parseFloat(input.value),
         isSwitch,
+        place: Math.round(top + (document.querySelector("main")?.scrollTop ?? 0)),
         x,
         y: document.elementFromPoint(x, y) === input && !input.disabled ? y : 0,
       }
