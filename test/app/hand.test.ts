@@ -1,6 +1,6 @@
 // A quick and clumsy hand over a slow link: it enters a number, goes on at once, puts a number back, clicks twice and
-// changes the page. It presses where a control was when the user looked, as hands do. Whatever it meant must be what the
-// vehicle holds in the end, or the page must have said why not; and nothing else may have been written.
+// changes the page. It presses where a control was when the user looked, as hands do. So nothing may move by itself,
+// whatever it meant must be what the vehicle holds and the page shows in the end, and nothing else may be written.
 //   STORIES=200 npx vitest run --project app test/app/hand.test.ts      plays many: after each change of `src/ui/`
 //   STORY=17 npx vitest run --project app test/app/hand.test.ts         plays one again
 import { setTimeout as pause } from "node:timers/promises"
