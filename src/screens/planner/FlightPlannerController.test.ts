@@ -403,6 +403,13 @@ describe("commands", () => {
     expect(commands()).toHaveLength(times)
   })
 
+  test("a return that the vehicle has begun to carry out isn't sent again", async () => {
+    const { vehicle, planner, outcome, commands } = await meet()
+    vehicle.onCommand(176, 5)
+    await outcome(planner.setMode(6), 5000)
+    expect(commands()).toEqual(["176 1 6"])
+  })
+
   test.each<[string, number, number, readonly number[], number]>([
     ["a copter's Loiter", 2, 176, [1, 5], 6],
     ["a plane's landing", 1, 189, [], 11],

@@ -121,6 +121,12 @@ class UrgentStep extends CommandStep {
   #nextMs = this.startedMs + URGENT.sentEveryMs
   #toldMs = this.startedMs
 
+  /** Also when the vehicle says that it has only begun. */
+  override hear(answer: CommandAck): void {
+    this.#nextMs = Number.POSITIVE_INFINITY
+    super.hear(answer)
+  }
+
   override supervise(): void {
     super.supervise()
     const nowMs = this.line.clock.nowMs()
