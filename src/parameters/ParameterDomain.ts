@@ -99,10 +99,7 @@ export class ParameterDomain {
     // Until a write is answered or given up, any other value may be older than it.
     if (this.#parameterValueWaiters.has(paramId)) return
     const isAnswer = this.#unanswered.settle(paramId)
-    if (isAnswer || !known || Object.is(known.value, paramValue)) return
-    // Somebody else has changed it, or this is an old value that the newer one has overtaken.
-    this.#unanswered.follow(paramId)
-    this.requestParameterValues([paramId]).catch(() => {})
+    if (!isAnswer && known && !Object.is(known.value, paramValue)) this.#unanswered.check(paramId)
   }
 
   // ---- What is known

@@ -121,6 +121,12 @@ export class ScriptedVehicle extends Radio {
     const beatEachSecond = () => this.stream("HEARTBEAT", 1000)
     beatEachSecond()
     this.onReboot(beatEachSecond)
+    this.every(() => this.#saveStatistics(), 30_000)
+  }
+
+  #saveStatistics(): void {
+    const { value } = this.parameters.get("STAT_RUNTIME") ?? {}
+    if (value !== undefined) this.changeParameter("STAT_RUNTIME", value + 30)
   }
 
   get mode(): number {

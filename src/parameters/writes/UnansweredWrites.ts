@@ -1,7 +1,6 @@
 // Values that the vehicle is asked for every second until it tells them. Where the answer to a write is missing, the link may
-// have lost either, and nobody knows what the vehicle holds; the write itself is never sent again. And an old value that a
-// newer one has overtaken looks like a change by somebody else. As long as a value is unknown, the whole table counts as
-// incomplete, so that nobody acts on the old one.
+// have lost either, and nobody knows what the vehicle holds; the write itself is never sent again. As long as a value is
+// unknown, the whole table counts as incomplete, so that nobody acts on the old one.
 import type { Cancellable, Scheduler } from "../../contracts/Scheduler"
 
 const ASK_PERIOD_MS = 1000
@@ -35,9 +34,16 @@ export class UnansweredWrites {
 
   /** The vehicle was told a value, or asked for it, just now. */
   follow(paramId: string): void {
-    this.settle(paramId)
-    const timer = this.#port.scheduler.repeat(() => this.#askAgain(paramId), ASK_PERIOD_MS)
-    this.#timers.set(paramId, timer)
+    this.#everySecond(paramId, () => this.#askAgain(paramId))
+  }
+
+  /**
+   * The vehicle has told a value unasked. It counts, as somebody has changed it, or the vehicle itself: it saves its
+   * statistics every half minute. But it may also be an old one that a newer one has overtaken.
+   */
+  check(paramId: string): void {
+    this.#everySecond(paramId, () => this.#ask(paramId))
+    this.#ask(paramId)
   }
 
   /** The vehicle may have changed the value by itself, and was asked for it. */
@@ -64,9 +70,18 @@ export class UnansweredWrites {
     for (const paramId of [...this.#timers.keys()]) this.settle(paramId)
   }
 
+  #everySecond(paramId: string, action: () => void): void {
+    this.settle(paramId)
+    this.#timers.set(paramId, this.#port.scheduler.repeat(action, ASK_PERIOD_MS))
+  }
+
   #askAgain(paramId: string): void {
     this.#markUnknown(paramId)
-    // A link that takes no question now may take the next.
+    this.#ask(paramId)
+  }
+
+  /** A link that takes no question now may take the next. */
+  #ask(paramId: string): void {
     this.#port.ask(paramId).catch(() => {})
   }
 

@@ -104,6 +104,15 @@ test("an old value that the written one has overtaken doesn't stay in the table"
   expect(runtime.getParameter("BATT_LOW_VOLT")?.value).toBe(11)
 })
 
+test("a vehicle that tells of its own changes leaves the table complete, although the question gets lost", async () => {
+  const { vehicle, runtime, clock } = await meetVehicle({ parameters: { STAT_RUNTIME: 100 } })
+  vehicle.whenHearing("PARAM_REQUEST_READ", { lose: true, times: 3 })
+  vehicle.changeParameter("STAT_RUNTIME", 130)
+  await clock.passAsync(2500)
+  expect(runtime.getSnapshot().parameterStats.status).toBe("complete")
+  expect(runtime.getParameter("STAT_RUNTIME")?.value).toBe(130)
+})
+
 test("a restart ends the questions about a value, as all are read anew", async () => {
   const { vehicle, runtime, clock } = await meetVehicle({ parameters: { FS_THR_ENABLE: 1 } })
   vehicle.whenHearing("PARAM_SET", { lose: true })
