@@ -1,9 +1,9 @@
 // What the runtime makes of a vehicle that falls silent, restarts or is exchanged while the link stays up.
 import { beforeAll, expect, test } from "vitest"
-import type { FakeScheduler } from "../../../test/support/FakeScheduler"
-import { meetVehicle } from "../../../test/support/meetVehicle"
+import { FakeScheduler } from "../../../test/support/FakeScheduler"
+import { meetVehicle, openLink } from "../../../test/support/meetVehicle"
 import { loadWorkbookFromDisk } from "../../../test/support/workbook"
-import type { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
+import { ScriptedVehicle } from "../../../test/vehicle/ScriptedVehicle"
 import { MAV_CMD } from "../../protocol/enumerations"
 import type { ArduPilotRuntime } from "../ArduPilotRuntime"
 import { HELD_IN_DOUBT } from "./heldInDoubt"
@@ -80,7 +80,7 @@ test("a dropout reads nothing anew, and nothing is written until the board has s
   expect(vehicle.heard("PARAM_REQUEST_LIST")).toHaveLength(1)
 })
 
-test.each<[string, (clock: FakeScheduler, vehicle: ScriptedVehicle) => void]>([
+test.each<[string, (clock: FakeScheduler, vehicle: ScriptedVehicle) => unknown]>([
   ["the computer's clock is set forward", clock => clock.correctWallClock(3_600_000)],
   ["the computer's clock is set back", clock => clock.correctWallClock(-3_600_000)],
   [
@@ -90,13 +90,32 @@ test.each<[string, (clock: FakeScheduler, vehicle: ScriptedVehicle) => void]>([
       vehicle.age(3_600_000)
     },
   ],
+  [
+    "a simulator is slower than the clock",
+    async (clock, vehicle) => {
+      vehicle.every(() => vehicle.age(-250), 1000)
+      await clock.passAsync(60_000)
+    },
+  ],
 ])("it stays the same vehicle when %s", async (_name, happen) => {
   const { clock, vehicle, runtime } = await meetVehicle({ parameters: { A: 1 }, upMs: 3000 })
-  happen(clock, vehicle)
+  await happen(clock, vehicle)
   await clock.passAsync(3000)
   expect(runtime.getSnapshot()).toMatchObject({ vehicleRevision: 0, vehicleSilent: false })
   vehicle.reboot(9000, 8000)
   await clock.passAsync(12_000)
+  expect(runtime.getSnapshot().vehicleRevision).toBe(1)
+})
+
+test("a restart shows although it empties a link on which all came late before", async () => {
+  const clock = new FakeScheduler()
+  const vehicle = new ScriptedVehicle({ clock, parameters: { A: 1 } })
+  const comeInTime = vehicle.whenSaying("*", { delayMs: 1500 })
+  const runtime = await openLink(vehicle, clock)
+  await clock.passAsync(40_000)
+  comeInTime()
+  vehicle.reboot(1500)
+  await clock.passAsync(10_000)
   expect(runtime.getSnapshot().vehicleRevision).toBe(1)
 })
 

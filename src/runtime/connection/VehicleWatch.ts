@@ -15,6 +15,8 @@ const SILENT_AFTER_MS = 5000
 const USUAL_DELAY_MS = 2000
 /** Several streams carry the time, many times a second. A restart ends them all, and can be too short for a gap. */
 const OVERDUE_MS = 1500
+/** No message is overtaken by so much. */
+const FAR_BACK_MS = 30_000
 /** A link that has stalled brings the heartbeats of a minute at once, and the first one asks for all of them. */
 const LEAST_PAUSE_MS = 100
 
@@ -227,39 +229,45 @@ export class VehicleWatch {
   }
 }
 
-type Verdict = "same" | "restarted" | "older" | "late"
+/** "late": of this start, but long under way, or by a slower clock. "past": sent before this start. */
+type Verdict = "same" | "restarted" | "older" | "late" | "past"
 
 /**
  * Each message tells when the vehicle was switched on, too late by as long as it was under way. Only one that names a
  * moment at which the known vehicle was surely off already comes from another start.
  */
-export function compareUptime(known: Uptime, { bootedAt }: Uptime): Verdict {
+export function compareUptime(known: Uptime, { ms, bootedAt }: Uptime): Verdict {
+  // A restart empties a full link, so that its first words may be under way for less time than the last ones before it.
+  if (known.ms - ms > FAR_BACK_MS) return "restarted"
   const verdicts = CLOCKS.map((clock): Verdict => {
     const laterMs = bootedAt[clock] - known.bootedAt[clock]
     if (Math.abs(laterMs) <= USUAL_DELAY_MS) return "same"
     if (laterMs > 0) return laterMs > known.ms ? "restarted" : "late"
     // What was sent before a restart may come after it.
-    return -laterMs > known.offMs ? "late" : "older"
+    return -laterMs > known.offMs ? "past" : "older"
   })
-  return (["same", "restarted", "older"] as const).find(verdict => verdicts.includes(verdict)) ?? "late"
+  return (["same", "restarted", "older", "late"] as const).find(one => verdicts.includes(one)) ?? "past"
 }
 
 /** What is known after one more message. */
 function learn(known: Uptime, heard: Uptime, verdict: Verdict): Uptime {
   const laterMs = byEachClock(clock => heard.bootedAt[clock] - known.bootedAt[clock])
   const { offMs } = known
+  const ms = Math.max(heard.ms, known.ms)
   switch (verdict) {
-    case "late":
+    case "past":
       return { ...known, heardAt: heard.heardAt }
+    case "late":
+      return { ...known, heardAt: heard.heardAt, ms }
     case "older":
       return { ...heard, offMs }
     case "restarted":
-      return { ...heard, offMs: Math.max(laterMs.steady, laterMs.wall) - known.ms }
+      return { ...heard, offMs: Math.max(0, Math.max(laterMs.steady, laterMs.wall) - known.ms) }
     case "same": {
       // A clock that has jumped meanwhile begins anew.
       const isEarliest = (clock: keyof Moment) => laterMs[clock] < 0 || laterMs[clock] > USUAL_DELAY_MS
       const bootedAt = byEachClock(clock => (isEarliest(clock) ? heard : known).bootedAt[clock])
-      return { ...heard, ms: Math.max(heard.ms, known.ms), bootedAt, offMs }
+      return { ...heard, ms, bootedAt, offMs }
     }
   }
 }
