@@ -7,7 +7,14 @@ let screen: Screen
 let main: HTMLElement
 let begun: string[]
 /** What else the page shows. */
-let facts: { blocked: boolean; label: string; canStop: boolean; asks: boolean; trouble: string }
+let facts: {
+  blocked: boolean
+  label: string
+  canStop: boolean
+  asks: boolean
+  trouble: string
+  isOtherTab: boolean
+}
 let loseVehicle: () => void
 /** Ends the write that is under way. */
 let finishWrite: (failure?: Error) => void
@@ -16,7 +23,7 @@ beforeEach(() => {
   document.body.innerHTML = "<main></main>"
   main = document.querySelector("main") as HTMLElement
   begun = []
-  facts = { blocked: false, label: "一键禁用", canStop: false, asks: false, trouble: "" }
+  facts = { blocked: false, label: "一键禁用", canStop: false, asks: false, trouble: "", isOtherTab: false }
   let [busy, isOn] = [false, false]
   const write = async (what: string) => {
     if (busy) throw new Error("正在写入。")
@@ -38,7 +45,8 @@ beforeEach(() => {
     draw: () => {
       const disabled = busy || facts.blocked
       return html`
-        ${textField({ id: "rate", value: 10, disabled })} ${switchBox("", { id: "on", checked: isOn, disabled })}
+        ${textField({ id: "rate", value: 10, disabled })}
+        ${!facts.isOtherTab && switchBox("", { id: "on", checked: isOn, disabled })}
         ${button(facts.label, { id: "off", disabled })} ${facts.canStop && button("停止", { "data-takes-focus": true })}
         ${feedbackLine({ error: screen.failure() || facts.trouble })}`
     },
@@ -109,6 +117,23 @@ test("a switch that is put back while another value is written is left alone", a
   finishWrite()
   await expect.poll(() => find("#on").matches("[aria-disabled]")).toBe(false)
   expect([begun, trouble()]).toEqual([["rate 12"], ""])
+})
+
+test("a value whose control has gone with its tab is written once the page takes it, before what comes later", async () => {
+  await enterRate("12")
+  find("#on").click()
+  for (const isOtherTab of [true, false]) {
+    Object.assign(facts, { isOtherTab })
+    screen.redraw()
+    await expect.poll(() => find("#on") === null).toBe(isOtherTab)
+  }
+  facts.blocked = true
+  finishWrite(new Error("飞控未答复。"))
+  await sleep(300)
+  expect(begun).toEqual(["rate 12"])
+  facts.blocked = false
+  await expect.poll(() => begun).toEqual(["rate 12", "on true"])
+  finishWrite()
 })
 
 test("a value that waits is meant for one vehicle, and springs back when that is lost", async () => {

@@ -35,6 +35,8 @@ type Given = { readonly value: string; readonly checked: boolean }
 
 type Entry = {
   readonly control: EventElement
+  /** Finds those that do the same. */
+  readonly selector: string
   readonly given: Given
   readonly action: Action
   /** False for a button that was pressed while a value was written. */
@@ -77,9 +79,11 @@ export class Entries {
     await this.#attempt(action)
   }
 
-  take(control: EventElement, event: Event, action: Action): void {
+  /** The selector is the one that the action is set for. */
+  take(control: EventElement, event: Event, selector: string, action: Action): void {
     const isValue = isValueEntered(control, event)
-    if (isValue || (event.type === "click" && this.#isWriting)) this.#enter(control, isValue, action)
+    if (isValue || (event.type === "click" && this.#isWriting))
+      this.#enter({ control, selector, isValue, action })
     else void this.act(() => action(control))
   }
 
@@ -114,7 +118,8 @@ export class Entries {
     return this.#list.some(({ isValue, phase }) => isValue && phase === "runs")
   }
 
-  #enter(control: EventElement, isValue: boolean, action: Action): void {
+  #enter(entered: Pick<Entry, "control" | "selector" | "isValue" | "action">): void {
+    const { control } = entered
     const find = (phase: Entry["phase"]) =>
       this.#list.find(entry => entry.control === control && entry.phase === phase)
     const [running, replaced] = [find("runs"), find("waits")]
@@ -125,7 +130,7 @@ export class Entries {
     if (isFree) this.#beginAnew()
     const given = givenIn(control)
     const [label, atMs] = [control.textContent, performance.now()]
-    const entry: Entry = { control, given, action, isValue, label, atMs, phase: "waits" }
+    const entry: Entry = { ...entered, given, label, atMs, phase: "waits" }
     this.#list = [...this.#list, entry]
     this.#keepLooking()
     if (isFree) void this.#begin(entry)
@@ -170,12 +175,24 @@ export class Entries {
   }
 
   #hasTurn(entry: Entry): boolean {
-    const isOffered = !entry.control.matches(`:disabled,${LEFT_OPEN}`)
-    return isOffered || (isLate(entry) && !(entry.isValue && this.#isWriting))
+    return this.#isOffered(entry) || (isLate(entry) && !(entry.isValue && this.#isWriting))
+  }
+
+  /** What has gone, as with another tab, no drawing opens again. Those that do the same tell when the page takes it. */
+  #isOffered(entry: Entry): boolean {
+    const { control, selector } = entry
+    if (this.#isThere(entry)) return isOpen(control)
+    const alike = [...this.#page.root.querySelectorAll(selector)]
+    return !this.#isWriting && (alike.length === 0 || alike.some(isOpen))
+  }
+
+  #isThere({ control }: Entry): boolean {
+    return this.#page.root.contains(control)
   }
 
   #isStillMeant(button: Entry): boolean {
-    return this.#page.isShown() && !isLate(button) && button.control.textContent === button.label
+    const isThere = this.#page.isShown() && this.#isThere(button)
+    return isThere && !isLate(button) && button.control.textContent === button.label
   }
 
   #giveUp(entries: readonly Entry[]): void {
@@ -225,6 +242,8 @@ export class Entries {
     return this.#page.root.querySelector(TROUBLE)?.textContent?.trim() ?? ""
   }
 }
+
+const isOpen = (control: Element): boolean => !control.matches(`:disabled,${LEFT_OPEN}`)
 
 const isOver = ({ phase }: Entry): boolean => phase === "refused" || phase === "ended"
 

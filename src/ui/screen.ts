@@ -124,7 +124,8 @@ export function createScreen(options: ScreenOptions): Screen {
     ...Object.entries(options.on ?? {}),
     ...Object.entries(options.actions ?? {}).map(([name, action]): [string, ScreenEvents[string]] => [
       name,
-      (element, event) => shown?.entries.take(element, event, control => action(control, event)),
+      (element, event) =>
+        shown?.entries.take(element, event, selectorIn(name), control => action(control, event)),
     ]),
   ]
   const unmount = () => {
@@ -201,9 +202,11 @@ export function createScreen(options: ScreenOptions): Screen {
   }
 }
 
+const selectorIn = (name: string): string => name.slice(name.indexOf(" ") + 1)
+
 function listen(root: HTMLElement, name: string, handler: ScreenEvents[string]): void {
-  const [event = "", ...selector] = name.split(" ")
-  const wanted = selector.join(" ")
+  const [event = ""] = name.split(" ", 1)
+  const wanted = selectorIn(name)
   const caught = (event: Event) => {
     const element = event.target instanceof Element ? event.target.closest(wanted) : null
     if (!(element instanceof HTMLElement && root.contains(element))) return
