@@ -4,6 +4,7 @@ import type { PageView } from "../../contracts/pages"
 import { confirmInSession } from "../../editing/askInSession"
 import type { TlogRecorder } from "../../runtime/TlogRecorder"
 import { createScreen, readParameterControl, type Screen, whenChanged } from "../../ui/kit"
+import { isAsDrawn } from "../../ui/patch"
 import {
   isDownloading,
   type LogRecordingController,
@@ -91,8 +92,12 @@ export function createLogsScreen({ logs, tlog, folder }: LogsPorts): PageView {
       "click #log-folder": () => thenShowFolder(folder?.choose()),
       "click [data-download]": ({ dataset }) => thenShowFolder(logs.download(Number(dataset.download))),
       "click #log-erase": erase,
-      "click [data-log-value]": ({ dataset }) =>
-        logs.setParameter(dataset.logId ?? "", Number(dataset.logValue)),
+      "click [data-log-value]": control => {
+        // Ticked and put back, while the tick came to nothing: the value would tick it once more.
+        if (isAsDrawn(control)) return
+        const { logId = "", logValue } = control.dataset
+        return logs.setParameter(logId, Number(logValue))
+      },
       "change [data-param]": control => {
         const { id, text, value } = readParameterControl(control)
         if (text.trim() === "") throw new Error("请输入数值。")
