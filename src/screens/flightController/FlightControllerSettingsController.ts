@@ -33,6 +33,8 @@ export type FlightControllerSnapshot = Pick<EditingSnapshot, "busy" | "error" | 
   readonly checks: ArmingChecks
   readonly cores: readonly EkfCore[]
   readonly blocked: string
+  /** Only because an answer was lost, and for a moment. */
+  readonly isConfirming: boolean
   /** How the write goes, or how the last one ended. */
   readonly notice: string
 }
@@ -106,6 +108,7 @@ export class FlightControllerSettingsController extends EditingController<
       ...settings,
       identity: this.session,
       blocked: guardText(GUARD, vehicle),
+      isConfirming: vehicle?.parameterStats.status === "confirming",
       busy,
       error,
       notice: progress || note,

@@ -33,10 +33,11 @@ export class ThresholdDialog {
       const seen = threshold.current
       return { threshold, seen, text: shortestValueText(seen), status: "", hasFailed: false }
     })
-    const stopWatching = [
-      settings.onVehicleLost(() => this.close()),
-      settings.subscribe(() => settings.getSnapshot().blocked && this.close()),
-    ]
+    const closeIfBlocked = () => {
+      const { blocked, isConfirming } = settings.getSnapshot()
+      if (blocked && !isConfirming) this.close()
+    }
+    const stopWatching = [settings.onVehicleLost(() => this.close()), settings.subscribe(closeIfBlocked)]
     this.#modal = openModal({
       title: `${check.label} · 检查阈值`,
       className: "threshold-dialog",
