@@ -26,8 +26,9 @@ export function createNetworkScreen(network: Network): PageView {
       "change [data-param]": control => propose(network, screen, [settingChange(network, control)]),
       "click [data-address]": async ({ dataset }) => {
         const ids = addressIds(dataset.address ?? "")
-        await propose(network, screen, addressChanges(network, ids, typed))
-        for (const id of ids) typed.delete(id)
+        // Whoever says no wants to correct something.
+        if (await propose(network, screen, addressChanges(network, ids, typed)))
+          for (const id of ids) typed.delete(id)
       },
     },
   })
@@ -59,11 +60,18 @@ function addressChanges(
   })
 }
 
-async function propose(network: Network, screen: Screen, changes: readonly NetworkChange[]): Promise<void> {
-  if (changes.length === 0) return
+/** False when the user has said no. */
+async function propose(
+  network: Network,
+  screen: Screen,
+  changes: readonly NetworkChange[],
+): Promise<boolean> {
+  if (changes.length === 0) return true
   const lines = changes.map(({ id, expected, value }) => `${id}：${expected} → ${value}`)
   const question = [...lines, "网络修改可能导致断链。写入并回读后，重启飞控使配置生效。"].join("\n")
   const change = changes.map(({ id }) => id)
   const options = { title: "确认网络配置", confirmLabel: "确认写入", change }
-  if (await confirmInSession(network, screen, question, options)) await network.write(changes, true)
+  if (!(await confirmInSession(network, screen, question, options))) return false
+  await network.write(changes, true)
+  return true
 }
