@@ -139,6 +139,18 @@ describe("with a vehicle", () => {
     await expect.poll(sent, PATIENT).toEqual(["176 1 6", "176 1 9", "400 0 0"])
   })
 
+  test("a yes that no vehicle hears is told", async () => {
+    await press("返航")
+    vehicle.silent = true
+    await page.waitForTimeout(5000)
+    await press("确认执行")
+    await shows(".feedback-line", "请连接多旋翼或固定翼并等待实时心跳。")
+    vehicle.silent = false
+    await expect
+      .poll(() => page.getByRole("button", { name: "返航", exact: true }).isEnabled(), PATIENT)
+      .toBe(true)
+  })
+
   test("the questions tell what changes at once in flight", async () => {
     vehicle.armed = true
     await shows("#arming-status", "已解锁")

@@ -386,6 +386,7 @@ describe("commands", () => {
     ["a disarming", 2, 400, [0], { times: 4 }, 5, "飞控已接受命令"],
     ["a return that nobody hears", 2, 176, [1, 6], {}, 7, "请再次点击"],
     ["a landing whose pilot takes over", 2, 176, [1, 9], {}, 4, "请再次点击", 2],
+    ["a disarming, whoever changes the mode,", 2, 400, [0], { times: 4 }, 5, "飞控已接受命令", 9],
     ["any other mode", 2, 176, [1, 5], {}, 1, "命令超时"],
   ])("%s goes out until it is heard, for three seconds at most", async (...story) => {
     const [, type, id, params, mishap, times, text, pilotsMode] = story
@@ -457,6 +458,14 @@ describe("commands", () => {
     vehicle.whenSaying("COMMAND_ACK", { lose: true })
     expect(await outcome(planner.setMode(5), 1100)).toBe("飞控已接受命令 · 以实时状态为准")
     expect(await outcome(planner.setMode(5), 10_200)).toBe("命令超时，执行结果未知，请检查遥测。")
+  })
+
+  test("what a silent vehicle has accepted before is no answer to the next press", async () => {
+    const { clock, vehicle, planner, outcome } = await meet()
+    expect(await outcome(planner.setMode(5), 100)).toContain("飞控已接受命令")
+    vehicle.silent = true
+    await clock.passAsync(5000)
+    expect(planner.getSnapshot()).toMatchObject({ status: "本地草稿", error: "" })
   })
 
   test("an answer goes with its vehicle, but what broke off with it is told", async () => {

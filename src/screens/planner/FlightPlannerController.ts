@@ -249,7 +249,11 @@ export class FlightPlannerController implements PageController<FlightPlannerSnap
       const isAbandoned = this.#clock.nowMs() - this.#control.inputAtMs > CONTROL_LASTS_MS
       if (isAbandoned || stale) this.stopControl()
     } else this.#release()
-    if (stale && !this.#wasStale) this.#lossListeners.tell()
+    if (stale && !this.#wasStale) {
+      // Whoever presses "返航" now would take it for his answer.
+      if (this.#work.status === ACCEPTED) this.#show({ status: DRAFT })
+      this.#lossListeners.tell()
+    }
     this.#wasStale = stale
     this.emit()
   }

@@ -1,7 +1,6 @@
 // The flight overview: the map, and beside it the cards from which a flight is planned, commanded and watched.
 // With a vehicle it is drawn ten times a second, so each part has a place of its own and costs next to nothing
 // while it stays the same.
-import { confirmInSession } from "../../editing/askInSession"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import "./planner.css"
 import type { OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
@@ -141,7 +140,8 @@ class PlannerScreen {
       confirmThen: async (question, action) => {
         stopManualControl()
         const askedAbout = planner.guard()
-        if (!(await confirmInSession(planner, this.screen, question, { confirmLabel: "确认执行" }))) return
+        // It stays while the vehicle is silent: whoever says yes is heard once it speaks again, or told why not.
+        if (!(await this.screen.ask(question, { confirmLabel: "确认执行" }))) return
         // A yes holds for the vehicle that was there when the question came.
         if (planner.guard() !== askedAbout) throw new Error("连接已改变，后续动作已停止。")
         await action()

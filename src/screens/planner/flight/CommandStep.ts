@@ -139,7 +139,9 @@ class UrgentStep extends CommandStep {
   protected override look(now: VehicleState): void {
     super.look(now)
     this.#toldMs = this.line.clock.nowMs()
-    if (now.mode !== this.before.mode) this.#nextMs = Number.POSITIVE_INFINITY
+    // A disarming takes the vehicle from nobody.
+    const isTakenOver = this.command.id !== FLIGHT_COMMAND.arm && now.mode !== this.before.mode
+    if (isTakenOver) this.#nextMs = Number.POSITIVE_INFINITY
   }
 
   protected override get answerWithinMs(): number {
