@@ -77,6 +77,18 @@ test("the target follows the board last connected, and what was loaded for the o
   })
 })
 
+test("another kind of vehicle with the same board is offered its own firmware", async () => {
+  const { firmware } = await meetBoard()
+  const plane = await linkVehicle({ ...COPTER_4_6_0, type: 1 })
+  makeMatekH743(plane.vehicle)
+  firmware.attach(plane.runtime, false)
+  await Promise.all([
+    plane.runtime.requestParameterList({ strategy: "parameter-protocol" }),
+    plane.clock.passAsync(4000, 10),
+  ])
+  expect(firmware.getSnapshot()).toMatchObject({ target: { name: "MatekH743" }, vehicle: "Plane" })
+})
+
 test("asks once for a board that has no builds, and drops an update that is found after the link has ended", async () => {
   const { clock, firmware, server } = await meetBoard()
   server.list.mockClear().mockResolvedValueOnce({ entries: [], releaseTypes: [] })

@@ -20,6 +20,7 @@ import { type TurnEnd, VehicleController } from "../../editing/VehicleController
 import {
   type BoardTarget,
   compareFirmwareVersions,
+  type FirmwareVehicle,
   filterFirmwareBuilds,
   suggestBuild,
 } from "../builds/filterFirmwareBuilds"
@@ -82,6 +83,8 @@ export class FirmwareUpdateController extends VehicleController<
   #autoKey = ""
   /** The board of this link that the target has followed. Afterwards the user may choose another. */
   #followedBoard: string | undefined
+  /** Outlasts the link: what the user chose for a vehicle of this kind stays until another kind answers. */
+  #followedVehicle: FirmwareVehicle = FIRST_STATE.vehicle
   #active = false
 
   constructor(host: FirmwareUpdateHost) {
@@ -170,11 +173,15 @@ export class FirmwareUpdateController extends VehicleController<
     // The text with its name may get lost. Then what was chosen for such a board stays.
     const isNameLost = board.name === "" && board.boardId === before?.boardId
     const target = isNameLost ? before : this.#findTarget(board.name)
-    if (target?.name === before?.name) return
+    // Two vehicles may have the same board.
+    const vehicle = firmwareVehicleOf(board) ?? "Copter"
+    const isSameKind = [this.#followedVehicle, this.state.vehicle].includes(vehicle)
+    this.#followedVehicle = vehicle
+    if (target?.name === before?.name && isSameKind) return
     // A file of the user's own may have been loaded before any board was known.
     if (before) this.#selectTarget(target)
     else this.update({ target })
-    this.update({ vehicle: firmwareVehicleOf(board) ?? "Copter", ...(target && !usb && { mode: "sd" }) })
+    this.update({ vehicle, ...(target && !usb && { mode: "sd" }) })
   }
 
   /** What was listed and loaded for another board must not be written to this one. */
