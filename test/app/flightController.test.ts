@@ -62,14 +62,20 @@ test("a half-typed number survives what the vehicle says meanwhile", async () =>
   expect(writesHeard(vehicle).at(-1)).toBe("EK3_ERR_THRESH=0.235")
 })
 
-test("a threshold is not written over a change on the vehicle, and its dialog closes when the vehicle arms", async () => {
+test("thresholds outlast a lost message, overwrite no change on the vehicle, and close when it arms", async () => {
   await app.page.locator("[data-thresholds='2']").click()
   const enter = async (text: string) => {
     await app.page.getByLabel("ARMING_MAGTHRESH 阈值").fill(text)
     await app.page.keyboard.press("Enter")
   }
+  const readInDialog = (text: string) => app.page.getByRole("dialog").getByText(text).waitFor()
+  vehicle.whenHearing("PARAM_SET", { lose: true, times: 1 })
   await enter("120")
-  await app.page.getByRole("dialog").getByText("ARMING_MAGTHRESH 已写入并回读确认。").waitFor()
+  await readInDialog("飞控未确认 ARMING_MAGTHRESH 的新值，请核对当前值后重试。")
+  // The page behind it is open again.
+  await compass().and(app.page.locator(":enabled")).waitFor()
+  await enter("120")
+  await readInDialog("ARMING_MAGTHRESH 已写入并回读确认。")
   saveParameter(vehicle, "ARMING_MAGTHRESH", 90)
   saveParameter(vehicle, "ARMING_SKIPCHK", 8)
   await see("ARMING_SKIPCHK = 8")

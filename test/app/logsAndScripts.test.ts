@@ -56,10 +56,28 @@ test("the switch records the link, and saves the recording beside the logs", asy
   expect((await readdir(folder)).filter(name => name.endsWith(".tlog"))).toHaveLength(1)
 })
 
+test("what is recorded stays as it was when a tick is put back, although its message was lost", async () => {
+  const { page } = app
+  await openPage(page, "日志记录")
+  await page.getByText("选择记录内容").click()
+  const option = page.getByRole("checkbox", { name: "LOG_BITMASK bit 0" })
+  vehicle.whenHearing("PARAM_SET", { lose: true, times: 1 })
+  const before = writesHeard(vehicle).length
+  for (const isTicked of [true, false]) {
+    await option.dispatchEvent("click")
+    expect(await option.isChecked()).toBe(isTicked)
+  }
+  await page.getByText("飞控未确认 LOG_BITMASK 的新值").waitFor()
+  await option.and(page.locator(":enabled")).waitFor()
+  expect(writesHeard(vehicle).slice(before)).toEqual(["LOG_BITMASK=176127"])
+  expect(vehicle.parameters.get("LOG_BITMASK")?.value).toBe(176126)
+})
+
 test("the log review writes the settings that a spectrum needs", async () => {
   await openPage(app.page, "日志解析")
+  const before = writesHeard(vehicle).length
   await writeSpectrumSettings()
-  expect(writesHeard(vehicle)).toEqual([
+  expect(writesHeard(vehicle).slice(before)).toEqual([
     "LOG_BITMASK=2242261",
     "LOG_FILE_RATEMAX=0",
     "INS_LOG_BAT_MASK=1",
