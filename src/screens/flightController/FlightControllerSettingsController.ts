@@ -10,7 +10,7 @@ import {
   type EditingSnapshot,
   type EditingState,
 } from "../../editing/EditingController"
-import { guardText, parameterToolGuard, refuse } from "../../editing/guards"
+import { guardText, isDisarmed, parameterToolGuard, refuse } from "../../editing/guards"
 import { fieldsAwaitRestart } from "../../editing/sinceStart"
 import { nearestContext, oncePerTable, parametersById } from "../../editing/vehicleFacts"
 import { isBitSet } from "../../metadata/features/featureTable"
@@ -108,7 +108,7 @@ export class FlightControllerSettingsController extends EditingController<
       ...settings,
       identity: this.session,
       blocked: guardText(GUARD, vehicle),
-      isConfirming: vehicle?.parameterStats.status === "confirming",
+      isConfirming: vehicle?.parameterStats.status === "confirming" && isDisarmed(vehicle),
       busy,
       error,
       notice: progress || note,
