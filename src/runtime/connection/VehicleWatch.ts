@@ -262,7 +262,7 @@ function learn(known: Uptime, heard: Uptime, verdict: Verdict): Uptime {
     case "older":
       return { ...heard, offMs }
     case "restarted":
-      return { ...heard, offMs: Math.max(0, Math.max(laterMs.steady, laterMs.wall) - known.ms) }
+      return { ...heard, offMs: Math.max(laterMs.steady, laterMs.wall) - known.ms }
     case "same": {
       // A clock that has jumped meanwhile begins anew.
       const isEarliest = (clock: keyof Moment) => laterMs[clock] < 0 || laterMs[clock] > USUAL_DELAY_MS
