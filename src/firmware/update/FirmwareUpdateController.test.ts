@@ -77,16 +77,28 @@ test("the target follows the board last connected, and what was loaded for the o
   })
 })
 
-test("another kind of vehicle with the same board is offered its own firmware", async () => {
-  const { firmware } = await meetBoard()
-  const plane = await linkVehicle({ ...COPTER_4_6_0, type: 1 })
-  makeMatekH743(plane.vehicle)
-  firmware.attach(plane.runtime, false)
+test("another kind of vehicle with the same board is offered its own firmware, and only official files go", async () => {
+  const { firmware, download } = await meetBoard()
+  const meet = async (type: number) => {
+    const next = await linkVehicle({ ...COPTER_4_6_0, type })
+    makeMatekH743(next.vehicle)
+    firmware.attach(next.runtime, false)
+    await next.clock.passAsync(4000, 10)
+    return next
+  }
+  await download()
+  const plane = await meet(1)
+  expect(firmware.getSnapshot()).toMatchObject({ vehicle: "Plane", loaded: undefined })
+  // What is chosen while its parameters are read stays.
+  firmware.configure({ vehicle: "Rover" })
   await Promise.all([
     plane.runtime.requestParameterList({ strategy: "parameter-protocol" }),
     plane.clock.passAsync(4000, 10),
   ])
-  expect(firmware.getSnapshot()).toMatchObject({ target: { name: "MatekH743" }, vehicle: "Plane" })
+  expect(firmware.getSnapshot().vehicle).toBe("Rover")
+  await firmware.loadFile("own.apj", sample("arducopter.apj"))
+  await meet(2)
+  expect(firmware.getSnapshot()).toMatchObject({ vehicle: "Copter", loaded: { name: "own.apj" } })
 })
 
 test("asks once for a board that has no builds, and drops an update that is found after the link has ended", async () => {

@@ -59,7 +59,7 @@ export type FirmwareChoice = Partial<Pick<FirmwareState, "vehicle" | "channel" |
 }
 
 const LOADED = "固件已载入，尚未写入飞控。"
-const UNLOADED = "所连飞控与之前的型号不同，先前载入的固件已移除，请重新载入。"
+const UNLOADED = "所连飞控与之前的不同，先前载入的固件已移除，请重新载入。"
 
 const GUARD: Guard = [
   [isVehicleThere, "请连接飞控并等待有效心跳。"],
@@ -83,8 +83,8 @@ export class FirmwareUpdateController extends VehicleController<
   #autoKey = ""
   /** The board of this link that the target has followed. Afterwards the user may choose another. */
   #followedBoard: string | undefined
-  /** Outlasts the link: what the user chose for a vehicle of this kind stays until another kind answers. */
-  #followedVehicle: FirmwareVehicle = FIRST_STATE.vehicle
+  /** What was connected last, also over another link. */
+  #followedVehicle: FirmwareVehicle | undefined
   #active = false
 
   constructor(host: FirmwareUpdateHost) {
@@ -148,6 +148,7 @@ export class FirmwareUpdateController extends VehicleController<
     const { current: before, loaded } = this.state
     if (!before) this.update(this.#nothingSaid())
     if (!sameItems(before && Object.values(before), Object.values(board))) this.update({ current: board })
+    this.#followVehicle(firmwareVehicleOf(board) ?? "Copter")
     if (hasParameters && board.name !== this.#followedBoard) this.#chooseLike(board)
     if (before && isAnotherBoard(before, board)) {
       this.#selections.begin()
@@ -167,21 +168,26 @@ export class FirmwareUpdateController extends VehicleController<
     if (this.#active && target && !entries && !listBusy && !listError) void this.refreshBuilds()
   }
 
+  /** Two kinds may have the same board. What the user chooses stays until the other kind answers, and his own file longer. */
+  #followVehicle(vehicle: FirmwareVehicle): void {
+    const before = this.#followedVehicle
+    this.#followedVehicle = vehicle
+    if (!before || [before, this.state.vehicle].includes(vehicle)) return
+    this.#selections.begin()
+    this.update({ vehicle, ...(this.state.loaded?.entry && NOTHING_LOADED) })
+  }
+
   #chooseLike(board: CurrentBoard): void {
     this.#followedBoard = board.name
     const { target: before, usb } = this.state
     // The text with its name may get lost. Then what was chosen for such a board stays.
     const isNameLost = board.name === "" && board.boardId === before?.boardId
     const target = isNameLost ? before : this.#findTarget(board.name)
-    // Two vehicles may have the same board.
-    const vehicle = firmwareVehicleOf(board) ?? "Copter"
-    const isSameKind = [this.#followedVehicle, this.state.vehicle].includes(vehicle)
-    this.#followedVehicle = vehicle
-    if (target?.name === before?.name && isSameKind) return
+    if (target?.name === before?.name) return
     // A file of the user's own may have been loaded before any board was known.
     if (before) this.#selectTarget(target)
     else this.update({ target })
-    this.update({ vehicle, ...(target && !usb && { mode: "sd" }) })
+    this.update({ vehicle: firmwareVehicleOf(board) ?? "Copter", ...(target && !usb && { mode: "sd" }) })
   }
 
   /** What was listed and loaded for another board must not be written to this one. */
