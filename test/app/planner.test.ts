@@ -151,6 +151,14 @@ describe("with a vehicle", () => {
       .toBe(true)
   })
 
+  test("a silence takes back what may be wrong after it", async () => {
+    await press("解锁")
+    vehicle.silent = true
+    await page.getByRole("dialog").waitFor({ state: "detached" })
+    vehicle.silent = false
+    await shows("#arming-status", "未解锁")
+  })
+
   test("the questions tell what changes at once in flight", async () => {
     vehicle.armed = true
     await shows("#arming-status", "已解锁")

@@ -6,8 +6,8 @@ import type { FlightPlannerController, FlightPlannerSnapshot } from "./FlightPla
 export type PanelHost = Pick<Screen, "redraw" | "act" | "left"> & {
   readonly planner: FlightPlannerController
   readonly stopManualControl: () => void
-  /** Lets go of the sticks, asks, and runs the action only after a yes. */
-  readonly confirmThen: (question: string, action: () => unknown) => Promise<void>
+  /** Lets go of the sticks, asks, and runs the action only after a yes. A silent vehicle leaves only what is urgent open. */
+  readonly confirmThen: (question: string, action: () => unknown, isUrgent?: boolean) => Promise<void>
   /** Good news for the feedback line, until the next action. */
   readonly say: (note: string) => void
 }

@@ -1,6 +1,7 @@
 // The flight overview: the map, and beside it the cards from which a flight is planned, commanded and watched.
 // With a vehicle it is drawn ten times a second, so each part has a place of its own and costs next to nothing
 // while it stays the same.
+import { confirmInSession } from "../../editing/askInSession"
 import { COPTER_OR_PLANE_ONLY } from "../../editing/guards"
 import "./planner.css"
 import type { OverviewSnapshot, PageView, SnapshotSource } from "../../contracts/pages"
@@ -137,11 +138,16 @@ class PlannerScreen {
       say: note => {
         this.#note = note
       },
-      confirmThen: async (question, action) => {
+      confirmThen: async (question, action, isUrgent) => {
         stopManualControl()
         const askedAbout = planner.guard()
-        // It stays while the vehicle is silent: whoever says yes is heard once it speaks again, or told why not.
-        if (!(await this.screen.ask(question, { confirmLabel: "确认执行" }))) return
+        const options = { confirmLabel: "确认执行" }
+        // Whoever says yes to a return is heard once a silent vehicle speaks again, or told why not. What else was asked
+        // may be wrong by then: a Home would be set in the air if somebody has taken off meanwhile.
+        const isConfirmed = await (isUrgent
+          ? this.screen.ask(question, options)
+          : confirmInSession(planner, this.screen, question, options))
+        if (!isConfirmed) return
         // A yes holds for the vehicle that was there when the question came.
         if (planner.guard() !== askedAbout) throw new Error("连接已改变，后续动作已停止。")
         await action()

@@ -115,10 +115,11 @@ export class FlightPanel {
     this.#refuseSimulated()
     const { question, isUrgent, run } = FLIGHT_BUTTONS[name]
     const situation = this.#situation()
-    return this.#host.confirmThen(question(situation), async () => {
+    const act = async () => {
       if (isUrgent) await this.#host.planner.makeWay()
       await run(situation)
-    })
+    }
+    return this.#host.confirmThen(question(situation), act, isUrgent)
   }
 
   async #runListedAction(): Promise<void> {
