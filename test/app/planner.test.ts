@@ -140,15 +140,15 @@ describe("with a vehicle", () => {
   })
 
   test("a yes that no vehicle hears is told", async () => {
+    const buttonIs = (state: "enabled" | "disabled") =>
+      page.locator(`[data-flight=returnHome]:${state}`).waitFor()
     await press("返航")
     vehicle.silent = true
-    await page.waitForTimeout(5000)
+    await buttonIs("disabled")
     await press("确认执行")
     await shows(".feedback-line", "请连接多旋翼或固定翼并等待实时心跳。")
     vehicle.silent = false
-    await expect
-      .poll(() => page.getByRole("button", { name: "返航", exact: true }).isEnabled(), PATIENT)
-      .toBe(true)
+    await buttonIs("enabled")
   })
 
   test("a silence takes back what may be wrong after it", async () => {
