@@ -119,7 +119,7 @@ test("a switch that is put back while another value is written is left alone", a
   expect([begun, trouble()]).toEqual([["rate 12"], ""])
 })
 
-test("a value whose control has gone with its tab is written once the page takes it, before what comes later", async () => {
+test("a value whose control has gone with its tab is written once the page takes values again", async () => {
   await enterRate("12")
   find("#on").click()
   for (const isOtherTab of [true, false]) {
